@@ -1,0 +1,15 @@
+import { useCallback, useSyncExternalStore } from 'react';
+import type { ChangeNotifier } from './change_notifier.ts';
+
+/** Draws the component again whenever the notifier tells of a change. An absent notifier never changes. */
+export function useNotifier<T extends ChangeNotifier | undefined>(notifier: T): T {
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      notifier?.addListener(listener);
+      return () => notifier?.removeListener(listener);
+    },
+    [notifier],
+  );
+  useSyncExternalStore(subscribe, () => notifier?.revision ?? 0);
+  return notifier;
+}

@@ -1,0 +1,22 @@
+/** Where a path starts: what the reader owns, what the app can make again, or what may vanish at any start. */
+export type FileRoot = 'documents' | 'support' | 'temporary';
+
+/** The app's own files on this device. Paths are relative to a root, with "/" between folders. */
+export interface Files {
+  exists(root: FileRoot, path: string): Promise<boolean>;
+  /** Undefined when there is no such file. */
+  length(root: FileRoot, path: string): Promise<number | undefined>;
+  /** Rejects when there is no such file. */
+  read(root: FileRoot, path: string): Promise<Uint8Array<ArrayBuffer>>;
+  readText(root: FileRoot, path: string): Promise<string>;
+  /** The file's content without loading it into memory; valid until the file is replaced. */
+  blob(root: FileRoot, path: string): Promise<Blob>;
+  /** Writes beside the target and replaces it in one step; a failure leaves the old file. Folders are made. */
+  write(root: FileRoot, path: string, data: Uint8Array | string | Blob | AsyncIterable<Uint8Array>): Promise<void>;
+  /** Moves a file onto another path of the same root, replacing what is there. */
+  rename(root: FileRoot, from: string, to: string): Promise<void>;
+  /** Removes a file or a folder with its content; nothing happens when it is absent. */
+  remove(root: FileRoot, path: string): Promise<void>;
+  /** Names in a folder, sorted; empty when it is absent. Unfinished writes are not listed. */
+  list(root: FileRoot, path: string): Promise<readonly string[]>;
+}

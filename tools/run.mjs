@@ -1,0 +1,25 @@
+// Runs a TypeScript tool of this folder in Node: node tools/run.mjs tools/inspect.ts [arguments]
+import { mkdirSync } from 'node:fs';
+import { basename, resolve } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { installPackages } from './install.mjs';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const caller = process.cwd();
+process.chdir(root);
+installPackages();
+const { build } = await import('vite');
+
+const [entry, ...rest] = process.argv.slice(2);
+const name = basename(entry, '.ts');
+// Inside node_modules, so that the bundle finds the packages; a folder a run, as several may run at once.
+const out = resolve('node_modules/.cache/vuna', `${name}-${process.pid}`);
+mkdirSync(out, { recursive: true });
+await build({
+  configFile: false,
+  logLevel: 'error',
+  build: { ssr: entry, outDir: out, target: 'node20', minify: false, rollupOptions: { output: { entryFileNames: `${name}.mjs` } } },
+});
+process.chdir(caller);
+process.argv = [process.argv[0], entry, ...rest];
+await import(pathToFileURL(resolve(out, `${name}.mjs`)).href);
