@@ -3,6 +3,7 @@ export type FileRoot = 'documents' | 'support' | 'temporary';
 
 /** The app's own files on this device. Paths are relative to a root, with "/" between folders. */
 export interface Files {
+  /** Whether a file is there; a folder is no file. */
   exists(root: FileRoot, path: string): Promise<boolean>;
   /** Undefined when there is no such file. */
   length(root: FileRoot, path: string): Promise<number | undefined>;
@@ -19,4 +20,12 @@ export interface Files {
   remove(root: FileRoot, path: string): Promise<void>;
   /** Names in a folder, sorted; empty when it is absent. Unfinished writes are not listed. */
   list(root: FileRoot, path: string): Promise<readonly string[]>;
+}
+
+/** A file's full name, "root/path"; throws on a path that would leave its root. */
+export function fileKey(root: FileRoot, path: string): string {
+  if (path.split('/').some((part) => part === '' || part === '.' || part === '..')) {
+    throw new TypeError(`"${path}" is no path of a file.`);
+  }
+  return `${root}/${path}`;
 }
