@@ -25,11 +25,11 @@ export interface SentenceNav {
   readonly index: number;
   /** -1 while the index is incomplete. */
   readonly total: number;
-  /** At most five. */
-  readonly following: readonly SentenceNavItem[];
+  /** The sentences after it, at most five. */
+  readonly items: readonly SentenceNavItem[];
 }
 
-export const emptySentenceNav: SentenceNav = { index: -1, total: -1, following: [] };
+export const emptySentenceNav: SentenceNav = { index: -1, total: -1, items: [] };
 
 export interface SearchExcerpt {
   readonly before: string;

@@ -1,0 +1,47 @@
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import { BookWorkerException } from './book_errors.ts';
+import type { FromBook, ToBook } from './book_messages.ts';
+
+/** A thread that can read one book. */
+export interface BookThread {
+  post(message: ToBook, transfer: Transferable[]): void;
+  /** Replaces the listener; `onFailure` hears of a thread that broke down. */
+  listen(onMessage: (message: FromBook) => void, onFailure: (reason: string) => void): void;
+  terminate(): void;
+}
+
+let waiting: Promise<BookThread> | undefined;
+
+/** Starts a thread ahead of time: loading its code takes longer than opening a book. */
+export function prepareBookThread(): void {
+  if (waiting) return;
+  waiting = startBookThread();
+  waiting.catch((error: unknown) => debugLog(`Book thread: ${describeError(error)}`));
+}
+
+/** The waiting thread, else a new one. */
+export async function takeBookThread(): Promise<BookThread> {
+  const prepared = waiting;
+  waiting = undefined;
+  return (await prepared?.catch(() => undefined)) ?? startBookThread();
+}
+
+async function startBookThread(): Promise<BookThread> {
+  const worker = new Worker(new URL('./book.worker.ts', import.meta.url), { type: 'module', name: 'vuna-book-worker' });
+  const thread: BookThread = {
+    post: (message, transfer) => worker.postMessage(message, transfer),
+    listen(onMessage, onFailure) {
+      worker.onmessage = (event: MessageEvent<FromBook>) => onMessage(event.data);
+      worker.onerror = (event) => onFailure(event.message || 'the book worker could not be loaded');
+      worker.onmessageerror = () => onFailure('a message of the book worker could not be read');
+    },
+    terminate: () => worker.terminate(),
+  };
+  await new Promise<void>((resolve, reject) => {
+    thread.listen(() => resolve(), (reason) => {
+      worker.terminate();
+      reject(new BookWorkerException('error', reason));
+    });
+  });
+  return thread;
+}
