@@ -18,7 +18,7 @@ export interface AppRoute<R = unknown> {
   close(result?: R): void;
   /**
    * Asked before Back closes the route, the last added first; true means that Back has been dealt with.
-   * Returns the function that ends it. Components use `useBackHandler`.
+   * Returns the function that ends it. Components use `useBackHandler`. On the first page Back leaves the app unasked.
    */
   addBackHandler(handler: () => boolean): () => void;
 }
@@ -32,6 +32,7 @@ export interface RouteOptions {
 
 /** The stack of pages, sheets and dialogs; those below keep their state. The system's Back closes the topmost. */
 export interface AppNavigator {
+  readonly overlay: Overlay;
   /** The first page is not alone. */
   readonly canPop: boolean;
   /** Opens a page; resolves with what it was closed with, undefined after Back. */
@@ -60,12 +61,7 @@ export interface ViewContext extends LanguageContext {
   readonly scope: object | undefined;
 }
 
-export interface NavigatorScope {
-  readonly navigator: AppNavigator;
-  readonly overlay: Overlay;
-}
-
-export const NavigatorContext = createContext<NavigatorScope | undefined>(undefined);
+export const NavigatorContext = createContext<AppNavigator | undefined>(undefined);
 export const RouteContext = createContext<AppRoute | undefined>(undefined);
 /** Filled by the app's scope of services. */
 export const ScopeContext = createContext<object | undefined>(undefined);
@@ -75,7 +71,7 @@ class ElementContext implements ViewContext {
     private readonly _life: { readonly current: boolean },
     readonly languageScope: AppLanguageController | undefined,
     readonly scope: object | undefined,
-    private readonly _navigatorScope: NavigatorScope | undefined,
+    private readonly _navigator: AppNavigator | undefined,
     private readonly _route: AppRoute | undefined,
   ) {}
 
@@ -100,12 +96,12 @@ class ElementContext implements ViewContext {
   }
 
   get navigator(): AppNavigator {
-    if (!this._navigatorScope) throw new Error('There is no navigator around this element.');
-    return this._navigatorScope.navigator;
+    if (!this._navigator) throw new Error('There is no navigator around this element.');
+    return this._navigator;
   }
 
   get overlay(): Overlay | undefined {
-    return this._navigatorScope?.overlay;
+    return this._navigator?.overlay;
   }
 
   get route(): AppRoute {

@@ -1,0 +1,153 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { HistoryWindow } from './history_depth.ts';
+import { HistoryNavigator } from './navigator.ts';
+
+/** A browser's history as browsers do it: going somewhere takes a while, and starts from where one is by then. */
+class FakeBrowser implements HistoryWindow {
+  entries: unknown[] = [null];
+  index = 0;
+  left = false;
+  private readonly _listeners = new Set<(event: { readonly state: unknown }) => void>();
+
+  readonly history: HistoryWindow['history'];
+
+  constructor() {
+    const at = () => this.entries[this.index];
+    this.history = {
+      get state() {
+        return at();
+      },
+      pushState: (state: unknown) => {
+        this.entries = [...this.entries.slice(0, this.index + 1), state];
+        this.index++;
+      },
+      go: (delta = 0) => {
+        setTimeout(() => {
+          const next = this.index + delta;
+          if (next < 0) this.left = true;
+          if (next < 0 || next >= this.entries.length) return;
+          this.index = next;
+          for (const listener of this._listeners) listener({ state: at() });
+        }, 5);
+      },
+    };
+  }
+
+  addEventListener(_: 'popstate', listener: (event: { readonly state: unknown }) => void): void {
+    this._listeners.add(listener);
+  }
+
+  removeEventListener(_: 'popstate', listener: (event: { readonly state: unknown }) => void): void {
+    this._listeners.delete(listener);
+  }
+}
+
+let browser: FakeBrowser;
+let navigator: HistoryNavigator;
+
+const names = () => navigator.routes.filter((route) => !route.closing).map((route) => route.name);
+const settled = () => vi.advanceTimersByTimeAsync(1000);
+
+function open(name: string): Promise<string | undefined> {
+  return navigator.push<string>(name, () => null);
+}
+
+async function pressBack(): Promise<void> {
+  browser.history.go(-1);
+  await settled();
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  browser = new FakeBrowser();
+  navigator = new HistoryNavigator(browser);
+  return () => vi.useRealTimers();
+});
+
+test('a page opened in the tick in which a sheet closes stays, and Back then closes it', async () => {
+  const sheet = open('sheet');
+  navigator.top.close('chosen');
+  const page = open('page');
+  await settled();
+  expect(await sheet).toBe('chosen');
+  expect(names()).toEqual(['/', 'page']);
+  expect(browser.index).toBe(1);
+  await pressBack();
+  expect(await page).toBeUndefined();
+  expect(names()).toEqual(['/']);
+  expect([browser.index, browser.left]).toEqual([0, false]);
+});
+
+test('whatever is opened and closed in one tick, the history ends as deep as the stack', async () => {
+  open('a');
+  open('b');
+  open('c');
+  navigator.top.close();
+  navigator.top.close();
+  open('d');
+  navigator.popToFirst();
+  open('e');
+  open('f');
+  await settled();
+  expect(names()).toEqual(['/', 'e', 'f']);
+  expect(browser.index).toBe(2);
+  expect(navigator.routes.length).toBe(3);
+});
+
+test('Back pressed while a step is under way closes one more thing', async () => {
+  open('a');
+  open('b');
+  open('c');
+  navigator.top.close();
+  await pressBack();
+  expect(names()).toEqual(['/', 'a']);
+  expect(browser.index).toBe(1);
+});
+
+test('a layer that deals with Back itself stays, and the next press reaches it again', async () => {
+  open('reader');
+  let panels = 1;
+  navigator.top.addBackHandler(() => panels-- > 0);
+  await pressBack();
+  expect(names()).toEqual(['/', 'reader']);
+  expect(browser.index).toBe(1);
+  await pressBack();
+  expect(names()).toEqual(['/']);
+});
+
+test('a press of Back that skips entries closes one thing only', async () => {
+  open('reader');
+  open('dialog');
+  browser.history.go(-2);
+  await settled();
+  expect(names()).toEqual(['/', 'reader']);
+  expect(browser.index).toBe(1);
+});
+
+test('a page can be removed from below others, and Forward does not bring a closed one back', async () => {
+  const login = open('login');
+  open('verify');
+  navigator.routes[1]!.close('done');
+  expect(names()).toEqual(['/', 'verify']);
+  expect(await login).toBe('done');
+  await settled();
+  expect(browser.index).toBe(1);
+  await pressBack();
+  browser.history.go(1);
+  await settled();
+  expect(names()).toEqual(['/']);
+  expect(browser.index).toBe(0);
+});
+
+test('after a reload the history returns to the first entry', async () => {
+  open('a');
+  open('b');
+  navigator.dispose();
+  navigator = new HistoryNavigator(browser);
+  const page = open('c');
+  await settled();
+  expect(browser.index).toBe(1);
+  await pressBack();
+  await page;
+  expect([names(), browser.index]).toEqual([['/'], 0]);
+});

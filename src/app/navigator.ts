@@ -1,0 +1,125 @@
+import type { ReactNode } from 'react';
+import { ChangeNotifier } from '../common/change_notifier.ts';
+import { Overlay } from '../common/overlay.ts';
+import type { AppNavigator, AppRoute, RouteOptions } from '../common/view_context.ts';
+import { HistoryDepth, type HistoryWindow } from './history_depth.ts';
+
+const pageExitDuration = 220;
+
+/** A page, sheet or dialog as the navigator keeps it. */
+export class StackedRoute<R = unknown> implements AppRoute<R> {
+  closing = false;
+  readonly over: boolean;
+  readonly exitDuration: number;
+  private readonly _backHandlers: (() => boolean)[] = [];
+
+  constructor(
+    private readonly _navigator: HistoryNavigator,
+    readonly id: number,
+    readonly name: string,
+    /** Absent for the first page, whose content belongs to the view. */
+    readonly build: ((route: AppRoute<R>) => ReactNode) | undefined,
+    readonly resolve: (result: R | undefined) => void,
+    { over = false, exitDuration = pageExitDuration }: RouteOptions = {},
+  ) {
+    this.over = over;
+    this.exitDuration = exitDuration;
+  }
+
+  get isTop(): boolean {
+    return this._navigator.top === this;
+  }
+
+  get isFirst(): boolean {
+    return this.build === undefined;
+  }
+
+  readonly close = (result?: R): void => {
+    this._navigator.closeRoute(this, result);
+  };
+
+  addBackHandler(handler: () => boolean): () => void {
+    this._backHandlers.push(handler);
+    return () => {
+      const index = this._backHandlers.indexOf(handler);
+      if (index >= 0) this._backHandlers.splice(index, 1);
+    };
+  }
+
+  handleBack(): void {
+    for (const handler of this._backHandlers.toReversed()) if (handler()) return;
+    this.close();
+  }
+}
+
+/** The app's stack of pages, sheets and dialogs, with one entry in the browser's history for each. */
+export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
+  readonly overlay = new Overlay();
+  private _routes: readonly StackedRoute[];
+  private _nextId = 1;
+  private readonly _history: HistoryDepth;
+
+  constructor(window: HistoryWindow) {
+    super();
+    this._routes = [new StackedRoute(this, 0, '/', undefined, () => {})];
+    this._history = new HistoryDepth(window, () => this.back());
+  }
+
+  override dispose(): void {
+    this._history.dispose();
+    super.dispose();
+  }
+
+  /** From the first to the topmost, with those that are still leaving the screen. */
+  get routes(): readonly StackedRoute[] {
+    return this._routes;
+  }
+
+  get top(): StackedRoute {
+    return this._routes.findLast((route) => !route.closing)!;
+  }
+
+  get canPop(): boolean {
+    return !this.top.isFirst;
+  }
+
+  push<R = void>(
+    name: string,
+    build: (route: AppRoute<R>) => ReactNode,
+    options?: RouteOptions,
+  ): Promise<R | undefined> {
+    return new Promise((resolve) => {
+      const route = new StackedRoute<R>(this, this._nextId++, name, build, resolve, options);
+      this._change([...this._routes, route as StackedRoute]);
+    });
+  }
+
+  back(): void {
+    this.top.handleBack();
+  }
+
+  popToFirst(): void {
+    // From below, so that only the topmost is seen leaving.
+    for (const route of this._routes.slice(1)) route.close();
+  }
+
+  closeRoute<R>(route: StackedRoute<R>, result: R | undefined): void {
+    if (route.closing || route.isFirst) return;
+    const leavesInSight = route.isTop && route.exitDuration > 0;
+    const remove = () => this._change(this._routes.filter((other) => other !== route));
+    route.closing = true;
+    if (leavesInSight) {
+      this._change([...this._routes]);
+      setTimeout(remove, route.exitDuration);
+    } else {
+      remove();
+    }
+    route.resolve(result);
+  }
+
+  private _change(routes: readonly StackedRoute[]): void {
+    this._routes = routes;
+    this._history.set(routes.filter((route) => !route.closing).length - 1);
+    this.notifyListeners();
+  }
+}

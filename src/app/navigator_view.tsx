@@ -1,0 +1,91 @@
+import { type FocusEvent, type ReactNode, Suspense, useEffect, useMemo, useRef } from 'react';
+import type { Overlay } from '../common/overlay.ts';
+import { useNotifier } from '../common/use_notifier.ts';
+import { RouteContext } from '../common/view_context.ts';
+import type { HistoryNavigator, StackedRoute } from './navigator.ts';
+import styles from './navigator_view.module.css';
+
+/**
+ * Draws the navigator's stack over its first page, the children, with the overlay on top.
+ * `NavigatorContext` goes around it, and around everything outside the pages that opens some.
+ */
+export function NavigatorView({ navigator, children }: { navigator: HistoryNavigator; children: ReactNode }) {
+  const { routes } = useNotifier(navigator);
+
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing && navigator.top.over) {
+        navigator.back();
+      }
+    };
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, [navigator]);
+
+  const highestPage = routes.findLastIndex((route) => !route.over && !route.closing);
+  return (
+    <div className={styles.stack}>
+      {routes.map((route, index) => (
+        <RouteView key={route.id} route={route} top={route.isTop} closing={route.closing} covered={index < highestPage}>
+          {route.isFirst ? children : undefined}
+        </RouteView>
+      ))}
+      <OverlayView overlay={navigator.overlay} />
+    </div>
+  );
+}
+
+interface RouteViewProps {
+  readonly route: StackedRoute;
+  readonly top: boolean;
+  readonly closing: boolean;
+  readonly covered: boolean;
+  readonly children: ReactNode;
+}
+
+function RouteView({ route, top, closing, covered, children }: RouteViewProps) {
+  const frame = useRef<HTMLElement>(null);
+  const lastFocus = useRef<HTMLElement>(undefined);
+  // Made once: what a page shows later it takes from its own state, not from new arguments.
+  const content = useMemo(() => route.build?.(route), [route]);
+
+  useEffect(() => {
+    if (!top || frame.current?.contains(document.activeElement)) return;
+    const last = lastFocus.current;
+    // Coming back to a text field would open the phone's keyboard again.
+    const opensKeyboard = last?.matches('input, textarea') && matchMedia('(pointer: coarse)').matches;
+    (last?.isConnected && !opensKeyboard ? last : frame.current)?.focus({ preventScroll: true });
+  }, [top]);
+
+  const classes = [styles.route, route.over ? styles.over : styles.page];
+  if (route.isFirst) classes.push(styles.first);
+  if (closing) classes.push(styles.closing);
+  if (covered) classes.push(styles.covered);
+  return (
+    <section
+      ref={frame}
+      className={classes.join(' ')}
+      data-route={route.name}
+      inert={!top}
+      tabIndex={-1}
+      onFocus={(event: FocusEvent<HTMLElement>) => {
+        lastFocus.current = event.target;
+      }}
+    >
+      <RouteContext value={route}>
+        <Suspense>{children ?? content}</Suspense>
+      </RouteContext>
+    </section>
+  );
+}
+
+function OverlayView({ overlay }: { overlay: Overlay }) {
+  const { entries } = useNotifier(overlay);
+  return (
+    <div className={styles.overlay} role="status">
+      {entries.map(({ id, content }) => (
+        <div key={id}>{content}</div>
+      ))}
+    </div>
+  );
+}
