@@ -5,6 +5,7 @@ import type { RText } from './node_tree.ts';
 export interface LeafBlock {
   readonly index: number;
   readonly text: string;
+  readonly paragraph: ParagraphBox;
   readonly runs: readonly InlineText[];
   /** Where each run starts in `text`. */
   readonly runStarts: readonly number[];
@@ -34,7 +35,7 @@ export class SectionText {
         runStarts.push(text.length);
         text += run.text;
       }
-      leaves[paragraph.leaf] = { index: paragraph.leaf, text, runs, runStarts, block, cell };
+      leaves[paragraph.leaf] = { index: paragraph.leaf, text, paragraph, runs, runStarts, block, cell };
     };
     boxes.forEach((box, block) => {
       if (box.kind === 'paragraph') add(box, block, undefined);
