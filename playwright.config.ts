@@ -2,8 +2,6 @@ import { defineConfig } from '@playwright/test';
 import { chromiumArgs, findChromium } from './tools/chromium.mjs';
 
 const port = Number(process.env['E2E_PORT'] ?? 4181);
-// A build of its own, so that a running `npm start` keeps its files and two runs don't meet.
-const out = `node_modules/.cache/vuna/e2e-${port}`;
 
 export default defineConfig({
   testDir: 'e2e',
@@ -16,7 +14,7 @@ export default defineConfig({
     launchOptions: { executablePath: findChromium(), args: chromiumArgs },
   },
   webServer: {
-    command: `npx vite build --logLevel warn --emptyOutDir --outDir ${out} && npx vite preview --outDir ${out} --host localhost --port ${port} --strictPort`,
+    command: `node tools/serve_tests.mjs ${port}`,
     url: `http://localhost:${port}`,
     reuseExistingServer: false,
     timeout: 120_000,

@@ -1,8 +1,11 @@
+import { KeyedQueue } from '../common/keyed_queue.ts';
 import type { FileRoot, Files } from './files.ts';
 import { fileKey } from './files.ts';
 
 /** Files that live as long as the page: where the browser refuses to store any, and in tests. */
 export class MemoryFiles implements Files {
+  private readonly _changes = new KeyedQueue();
+
   /** `_beforeChange` may refuse a change by throwing; nothing has happened then. */
   constructor(
     private readonly _contents = new Map<string, Uint8Array<ArrayBuffer>>(),
@@ -29,36 +32,34 @@ export class MemoryFiles implements Files {
     return new Blob([this._content(fileKey(root, path))]);
   }
 
-  async write(
-    root: FileRoot,
-    path: string,
-    data: Uint8Array | string | Blob | AsyncIterable<Uint8Array>,
-  ): Promise<void> {
+  write(root: FileRoot, path: string, data: Uint8Array | string | Blob | AsyncIterable<Uint8Array>): Promise<void> {
     const key = fileKey(root, path);
-    const parts: BlobPart[] = [];
-    if (typeof data === 'string' || data instanceof Blob) parts.push(data);
-    else if (data instanceof Uint8Array) parts.push(data.slice());
-    else for await (const chunk of data) parts.push(chunk.slice());
-    const bytes = new Uint8Array(await new Blob(parts).arrayBuffer());
-    this._beforeChange(`write ${key}`);
-    this._contents.set(key, bytes);
+    return this._changes.run([key], async () => {
+      const content = await bytes(data);
+      this._beforeChange(`write ${key}`);
+      this._contents.set(key, content);
+    });
   }
 
-  async rename(root: FileRoot, from: string, to: string): Promise<void> {
+  rename(root: FileRoot, from: string, to: string): Promise<void> {
     const source = fileKey(root, from);
     const target = fileKey(root, to);
-    const content = this._content(source);
-    this._beforeChange(`rename ${source} to ${target}`);
-    this._contents.delete(source);
-    this._contents.set(target, content);
+    return this._changes.run([source, target], async () => {
+      const content = this._content(source);
+      this._beforeChange(`rename ${source} to ${target}`);
+      this._contents.delete(source);
+      this._contents.set(target, content);
+    });
   }
 
-  async remove(root: FileRoot, path: string): Promise<void> {
+  remove(root: FileRoot, path: string): Promise<void> {
     const key = fileKey(root, path);
-    this._beforeChange(`remove ${key}`);
-    for (const name of [...this._contents.keys()]) {
-      if (name === key || name.startsWith(`${key}/`)) this._contents.delete(name);
-    }
+    return this._changes.run([key], async () => {
+      this._beforeChange(`remove ${key}`);
+      for (const name of [...this._contents.keys()]) {
+        if (name === key || name.startsWith(`${key}/`)) this._contents.delete(name);
+      }
+    });
   }
 
   async list(root: FileRoot, path: string): Promise<readonly string[]> {
@@ -72,4 +73,12 @@ export class MemoryFiles implements Files {
     if (!content) throw new DOMException(`There is no file ${key}.`, 'NotFoundError');
     return content;
   }
+}
+
+async function bytes(data: Uint8Array | string | Blob | AsyncIterable<Uint8Array>): Promise<Uint8Array<ArrayBuffer>> {
+  const parts: BlobPart[] = [];
+  if (typeof data === 'string' || data instanceof Blob) parts.push(data);
+  else if (data instanceof Uint8Array) parts.push(data.slice());
+  else for await (const chunk of data) parts.push(chunk.slice());
+  return new Uint8Array(await new Blob(parts).arrayBuffer());
 }

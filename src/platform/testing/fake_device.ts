@@ -1,3 +1,4 @@
+import type { DeviceStorage } from '../device_storage.ts';
 import { MemoryFiles } from '../memory_files.ts';
 import { MemorySecureStorage } from '../memory_secure_storage.ts';
 import type { PreferenceValue, Preferences } from '../preferences.ts';
@@ -11,7 +12,8 @@ import { Faults } from './faults.ts';
  *     const device = new FakeDevice();
  *     const service = new Service(device.preferences, device.files);
  */
-export class FakeDevice {
+export class FakeDevice implements DeviceStorage {
+  readonly persistent = true;
   readonly preferences: Preferences;
   readonly files: MemoryFiles;
   readonly secureStorage: MemorySecureStorage;
@@ -27,7 +29,8 @@ export class FakeDevice {
   ) {
     this.preferences = new StoredPreferences(stored.preferences, async (changes) => {
       faults.step(`preferences ${Object.keys(changes).join(', ')}`);
-      for (const [key, value] of Object.entries(changes)) {
+      // As in the browser: a value that can't be copied is refused, and lists are stored as they are now.
+      for (const [key, value] of Object.entries(structuredClone(changes))) {
         if (value === undefined) stored.preferences.delete(key);
         else stored.preferences.set(key, value);
       }

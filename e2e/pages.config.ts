@@ -1,0 +1,19 @@
+import { readdirSync } from 'node:fs';
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+
+/** Pages that only tests open, built beside the app and never into it: /e2e/pages/NAME.html. */
+export default defineConfig({
+  plugins: [react()],
+  define: { 'import.meta.env.VITE_EDITION': '"reader"' },
+  worker: { format: 'es' },
+  build: {
+    target: 'es2023',
+    emptyOutDir: false,
+    rollupOptions: {
+      input: readdirSync('e2e/pages')
+        .filter((name) => name.endsWith('.html'))
+        .map((name) => `e2e/pages/${name}`),
+    },
+  },
+});

@@ -1,0 +1,10 @@
+// Builds the app and the pages that only tests open, and serves both: node tools/serve_tests.mjs PORT
+import { build, preview } from 'vite';
+
+const port = Number(process.argv[2]);
+// A build of its own, so that a running `npm start` keeps its files and two runs don't meet.
+const outDir = `node_modules/.cache/vuna/e2e-${port}`;
+
+await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true } });
+await build({ configFile: 'e2e/pages.config.ts', logLevel: 'warn', build: { outDir } });
+await preview({ build: { outDir }, preview: { host: 'localhost', port, strictPort: true } });
