@@ -130,17 +130,3 @@ export function paletteProperties(colors: AppColors): Record<string, string> {
   }
   return properties;
 }
-
-/** Called once at start, before anything is drawn. */
-export function followSystemTheme(): void {
-  const query = matchMedia('(prefers-color-scheme: dark)');
-  const apply = () => {
-    const colors = query.matches ? dark : light;
-    const root = document.documentElement;
-    for (const [name, value] of Object.entries(paletteProperties(colors))) root.style.setProperty(name, value);
-    root.style.colorScheme = colors.brightness;
-    systemColors.value = colors;
-  };
-  query.addEventListener('change', apply);
-  apply();
-}
