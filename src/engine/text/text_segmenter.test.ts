@@ -1,0 +1,38 @@
+import { describe, expect, test } from 'vitest';
+import { PlatformTextSegmenter } from './platform_text_segmenter.ts';
+import { RuleTextSegmenter } from './rule_text_segmenter.ts';
+
+const rules = new RuleTextSegmenter();
+
+describe.each([
+  ['rules', rules],
+  ['platform', new PlatformTextSegmenter(rules)],
+])('%s', (name, segmenter) => {
+  const cut = (text: string, segments: readonly { start: number; end: number }[]) =>
+    segments.map(({ start, end }) => text.slice(start, end));
+
+  test.each([
+    ['en', ['But I warn you!” said Mr. Pavlov. ', 'He left.']],
+    ['en', ['It was I. ', 'J. R. R. Tolkien knew, e.g. Dr. Bell.']],
+    ['en', ['He left in 1812. ', '“Really?” ', 'Yes.']],
+    ['en', ['12. First item. ', 'IV. The ball.']],
+    ['de', ['Am 25. Mai war z. B. Herr Dr. Müller da. ', 'Er ging.']],
+    ['fr', ['M. Dupont et Mme. Roux parlent. ', '« Ah ! » ', 'Il part.']],
+    ['ru', ['А. С. Пушкин жил в г. Москве. ', 'Да.']],
+    ['zh-Hans', ['天气很好！', '我们走吧……好的。', '“你好。”', '他说。']],
+    ['not a language', ['One. ', 'Two.']],
+    ['en', []],
+  ])('sentences, %s %j', async (language, sentences) => {
+    const text = sentences.join('');
+    expect(cut(text, await segmenter.sentences(text, language))).toEqual(sentences);
+  });
+
+  test('words cover the text, and only words are word-like', async () => {
+    const text = '“Don’t stop,” he’d said in 1812: naïve 读书。';
+    const segments = await segmenter.words(text, 'en');
+    expect(cut(text, segments).join('')).toBe(text);
+    const words = cut(text, segments.filter(({ isWordLike }) => isWordLike));
+    expect(words.slice(0, 7)).toEqual(['Don’t', 'stop', 'he’d', 'said', 'in', '1812', 'naïve']);
+    expect(words.slice(7)).toEqual(name === 'rules' ? ['读', '书'] : ['读书']);
+  });
+});
