@@ -1,0 +1,45 @@
+import { ArchiveError, archiveLimits, readZipDirectory, readZipEntry, type ArchiveEntry } from './zip_archive.ts';
+
+/** The files of one book by their archive paths. */
+export class BookArchive {
+  private readonly _bytes: Uint8Array;
+  private readonly _entries = new Map<string, ArchiveEntry>();
+  private _looseNames: Map<string, ArchiveEntry> | undefined;
+
+  constructor(bytes: Uint8Array) {
+    if (bytes.length > archiveLimits.fileBytes) throw new ArchiveError('the file is too large');
+    this._bytes = bytes;
+    let total = 0;
+    for (const entry of readZipDirectory(bytes)) {
+      total += entry.size;
+      if (total > archiveLimits.totalBytes) throw new ArchiveError('the unpacked book is too large');
+      if (isUsable(entry) && !this._entries.has(entry.name)) this._entries.set(entry.name, entry);
+    }
+  }
+
+  get names(): Iterable<string> {
+    return this._entries.keys();
+  }
+
+  /** Finds "Images/Café.JPG" under "images/café.jpg" too: books made on other systems mix them up. */
+  find(path: string): ArchiveEntry | undefined {
+    const exact = this._entries.get(path);
+    if (exact) return exact;
+    this._looseNames ??= new Map([...this._entries.values()].reverse().map((entry) => [loose(entry.name), entry]));
+    return this._looseNames.get(loose(path));
+  }
+
+  /** Throws an `ArchiveError` when the entry is damaged. */
+  read(entry: ArchiveEntry): Uint8Array<ArrayBuffer> {
+    return readZipEntry(this._bytes, entry);
+  }
+}
+
+function isUsable(entry: ArchiveEntry): boolean {
+  return !entry.name.endsWith('/') && !entry.name.startsWith('/') && !entry.symbolicLink
+    && !entry.name.split('/').includes('..');
+}
+
+function loose(path: string): string {
+  return path.normalize('NFC').toLowerCase();
+}

@@ -1,0 +1,99 @@
+import { buildBoxes } from '../box/box_builder.ts';
+import { findElement, parseMarkup, parseMarkupBytes } from '../dom/markup.ts';
+import { RDocument, type RElement } from '../dom/node_tree.ts';
+import { SectionText } from '../dom/section_text.ts';
+import { BookOpenException } from '../worker/book_errors.ts';
+import type { SectionModel } from '../worker/section_model.ts';
+import { BookArchive } from './book_archive.ts';
+import type { BookInfo, SpineItem } from './book_info.ts';
+import { readContents } from './contents.ts';
+import { readEncryption } from './encryption.ts';
+import { revealFont, type FontObfuscation } from './font_obfuscation.ts';
+import { readPackage, type PackageDocument } from './package_document.ts';
+import { findSection, type SectionSource } from './section_source.ts';
+import { ArchiveError } from './zip_archive.ts';
+
+/** An open book: its description at once, its sections and files when asked for. */
+export class BookDocument {
+  readonly info: BookInfo;
+  private readonly _archive: BookArchive;
+  private readonly _package: PackageDocument;
+  private readonly _sources: readonly SectionSource[];
+  private readonly _scrambled: ReadonlyMap<string, FontObfuscation | undefined>;
+
+  private constructor(archive: BookArchive, book: PackageDocument) {
+    this._archive = archive;
+    this._package = book;
+    this._scrambled = readEncryption(archive);
+    this._sources = book.spine.map((item) => findSection(archive, book.manifest, item.idref));
+    const spine: SpineItem[] = book.spine.map((item, index) => {
+      const { path } = this._sources[index]!;
+      return { index, idref: item.idref, href: path, linear: item.linear, size: archive.find(path)?.size ?? 0 };
+    });
+    // A link to a file that is shown by its fallback leads there.
+    const shown = new Map(this._sources.map((source) => [source.declaredPath, source.path]));
+    this.info = {
+      title: book.title,
+      creator: book.creator,
+      language: book.language,
+      rtl: book.rtl,
+      prePaginated: book.prePaginated,
+      spine,
+      toc: readContents(archive, book, spine, (path) => shown.get(path) ?? path),
+    };
+  }
+
+  /** Throws a `BookOpenException` with the reason when no section could ever be read. */
+  static open(bytes: Uint8Array): BookDocument {
+    try {
+      const archive = new BookArchive(bytes);
+      const book = readPackage(archive);
+      if (!book || book.spine.length === 0) throw new BookOpenException('invalid', '文件不是有效的 EPUB');
+      return new BookDocument(archive, book);
+    } catch (error) {
+      if (error instanceof BookOpenException) throw error;
+      throw new BookOpenException('invalid', 'EPUB 文件损坏或格式不支持');
+    }
+  }
+
+  /** The section ready to be laid out. Throws when its file is missing or can't be read. */
+  section(index: number): SectionModel {
+    const document = this.sectionDocument(index);
+    const boxes = buildBoxes(document.root);
+    return {
+      index,
+      document,
+      text: SectionText.fromBoxes(boxes),
+      boxes,
+      fontFaces: [],
+      language: languageOf(document.root),
+    };
+  }
+
+  /** The section's tree alone, which takes a third of the time. */
+  sectionDocument(index: number): RDocument {
+    const source = this._sources[index];
+    const entry = source && this._archive.find(source.path);
+    if (!entry) throw new ArchiveError(`section ${index} is missing`);
+    if (source.kind === 'picture') {
+      return new RDocument(parseMarkup(`<html><body><img src="/${encodeURI(entry.name)}"/></body></html>`));
+    }
+    return new RDocument(parseMarkupBytes(this._archive.read(entry)));
+  }
+
+  /** A file's content; undefined when it is missing or larger than `maxBytes`. Scrambled fonts come back readable. */
+  bytesOf(path: string, maxBytes = Number.POSITIVE_INFINITY): Uint8Array<ArrayBuffer> | undefined {
+    const entry = this._archive.find(path);
+    if (!entry || entry.size > maxBytes) return undefined;
+    const bytes = this._archive.read(entry);
+    const method = this._scrambled.get(entry.name);
+    if (method) revealFont(bytes, method, this._package.identifiers);
+    return bytes;
+  }
+}
+
+function languageOf(root: RElement): string {
+  const own = (element: RElement) => element.attributes['xml:lang'] ?? element.attributes['lang'];
+  return own(root) ?? own(findElement(root, 'body') ?? root) ?? '';
+}
+

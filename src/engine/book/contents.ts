@@ -1,0 +1,139 @@
+import { childElements, findElement, parseMarkup, parseMarkupBytes, plainText, words } from '../dom/markup.ts';
+import { descendants, type RElement } from '../dom/node_tree.ts';
+import { decodeText } from '../dom/text_decoding.ts';
+import type { BookArchive } from './book_archive.ts';
+import type { SpineItem, TocEntry } from './book_info.ts';
+import type { ManifestItem, PackageDocument } from './package_document.ts';
+import { ResourceResolver } from './resource_resolver.ts';
+
+interface Heading {
+  readonly label: string;
+  readonly href: string;
+  readonly depth: number;
+}
+
+/** The book's contents: its navigation document, else the older kind, else one entry a section. */
+export function readContents(
+  archive: BookArchive, book: PackageDocument, spine: readonly SpineItem[], shownPath: (path: string) => string,
+): TocEntry[] {
+  const items = [...book.manifest.values()];
+  const navigation = items.find((item) => item.properties.includes('nav'));
+  const ncx = book.manifest.get(book.ncx ?? '') ?? items.find((item) => item.mediaType === 'application/x-dtbncx+xml');
+
+  const headings = readDocument(archive, navigation, readNavigation) ?? readDocument(archive, ncx, readNcx);
+  if (!headings) {
+    return spine.map((item) => ({ id: item.index, label: sectionLabel(archive, item.href), href: item.href, depth: 0 }));
+  }
+  return headings.map(({ label, href, depth }, id) => {
+    const hash = href.indexOf('#');
+    const path = hash < 0 ? href : href.slice(0, hash);
+    return { id, label, href: shownPath(path) + (hash < 0 ? '' : href.slice(hash)), depth };
+  });
+}
+
+function readDocument(
+  archive: BookArchive, item: ManifestItem | undefined, read: (root: RElement) => Heading[],
+): Heading[] | undefined {
+  const entry = item && archive.find(item.path);
+  if (!entry) return undefined;
+  let headings: Heading[];
+  try {
+    headings = read(parseMarkupBytes(archive.read(entry)));
+  } catch {
+    return undefined; // The next kind of contents takes its place.
+  }
+  if (!headings.some((heading) => heading.href !== '')) return undefined;
+  return headings.map((heading) => ({ ...heading, href: resolveLink(entry.name, heading.href) }));
+}
+
+function resolveLink(base: string, href: string): string {
+  const path = ResourceResolver.resolve(base, href);
+  const hash = href.indexOf('#');
+  if (hash < 0 || path === href) return path;
+  return (path === '' ? base : path) + href.slice(hash);
+}
+
+function readNavigation(root: RElement): Heading[] {
+  const navs = [...descendants(root)].filter((node): node is RElement => node.kind === 'element' && node.tag === 'nav');
+  const nav = navs.find((node) => words(node.attributes['epub:type']).includes('toc'))
+    ?? navs.find((node) => node.attributes['role'] === 'doc-toc')
+    ?? navs.find((node) => node.attributes['epub:type'] === undefined);
+  const list = nav && (findElement(nav, 'ol') ?? findElement(nav, 'ul'));
+  const headings: Heading[] = [];
+  if (list) readList(list, 0, headings);
+  return headings;
+}
+
+function readList(list: RElement, depth: number, headings: Heading[]): void {
+  for (const item of childElements(list, 'li')) {
+    const content = [...childElements(item)];
+    const own = content.filter((child) => child.tag !== 'ol' && child.tag !== 'ul');
+    const link = own.map((child) => (child.tag === 'a' ? child : findElement(child, 'a'))).find((a) => a);
+    const named = link ?? own[0];
+    addHeading(headings, named ? labelOf(named) : '', link?.attributes['href'], depth, () => {
+      for (const child of content) if (!own.includes(child)) readList(child, depth + 1, headings);
+    });
+  }
+}
+
+/** A heading without a link of its own leads to the first one below it. */
+function addHeading(
+  headings: Heading[], label: string, href: string | undefined, depth: number, addBelow: () => void,
+): void {
+  const at = headings.push({ label, href: href ?? '', depth });
+  addBelow();
+  for (let i = at; href === undefined && i < headings.length; i++) {
+    if (headings[i]!.href === '') continue;
+    headings[at - 1] = { label, href: headings[i]!.href, depth };
+    break;
+  }
+}
+
+/** A picture's own words stand for it. */
+function labelOf(element: RElement): string {
+  const text = plainText(element);
+  if (text !== '') return text;
+  for (const node of [element, ...descendants(element)]) {
+    if (node.kind !== 'element') continue;
+    const words = node.attributes['alt']?.trim() || node.attributes['title']?.trim();
+    if (words) return words;
+  }
+  return '';
+}
+
+function readNcx(root: RElement): Heading[] {
+  const map = findElement(root, 'navmap');
+  const headings: Heading[] = [];
+  if (map) readPoints(map, 0, headings);
+  return headings;
+}
+
+function readPoints(parent: RElement, depth: number, headings: Heading[]): void {
+  for (const point of childElements(parent, 'navpoint')) {
+    const label = findElement(point, 'navlabel');
+    const href = [...childElements(point, 'content')][0]?.attributes['src'];
+    addHeading(headings, label ? plainText(label) : '', href, depth, () => readPoints(point, depth + 1, headings));
+  }
+}
+
+/** The section's first heading, else its title. Reads no further than it must: this runs over the whole book. */
+function sectionLabel(archive: BookArchive, path: string): string {
+  const entry = archive.find(path);
+  if (!entry) return '';
+  let text: string;
+  try {
+    text = decodeText(archive.read(entry));
+  } catch {
+    return '';
+  }
+  return elementText(text, /<(h[1-6])\b[^>]*>/i) || elementText(text, /<(title)\b[^>]*>/i);
+}
+
+function elementText(source: string, start: RegExp): string {
+  const match = start.exec(source);
+  if (!match) return '';
+  const from = match.index + match[0].length;
+  const end = source.slice(from, from + 4096).toLowerCase().indexOf(`</${match[1]!.toLowerCase()}`);
+  if (end < 0) return '';
+  return plainText(parseMarkup(`<p>${source.slice(from, from + end)}</p>`));
+}

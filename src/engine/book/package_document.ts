@@ -1,0 +1,119 @@
+import { childElements, findElement, parseMarkupBytes, plainText, words } from '../dom/markup.ts';
+import { descendants, type RElement } from '../dom/node_tree.ts';
+import type { BookArchive } from './book_archive.ts';
+import { ResourceResolver } from './resource_resolver.ts';
+
+export interface ManifestItem {
+  readonly id: string;
+  /** Archive path, spelled as the archive does when it holds the file. */
+  readonly path: string;
+  /** Lower case; empty when missing. */
+  readonly mediaType: string;
+  readonly properties: readonly string[];
+  /** Id of the item to show in its place. */
+  readonly fallback: string | undefined;
+}
+
+/** A book's package document: what it says of itself, its files and their order. */
+export interface PackageDocument {
+  readonly path: string;
+  readonly title: string;
+  readonly creator: string;
+  readonly language: string;
+  /** The book's identifier first, then any others. */
+  readonly identifiers: readonly string[];
+  readonly rtl: boolean;
+  readonly prePaginated: boolean;
+  readonly manifest: ReadonlyMap<string, ManifestItem>;
+  readonly spine: readonly { readonly idref: string; readonly linear: boolean }[];
+  /** Id of the older kind of contents. */
+  readonly ncx: string | undefined;
+}
+
+export function readPackage(archive: BookArchive): PackageDocument | undefined {
+  const path = packagePath(archive);
+  const entry = path === undefined ? undefined : archive.find(path);
+  if (!entry) return undefined;
+  const root = parseMarkupBytes(archive.read(entry));
+  const metadata = findElement(root, 'metadata') ?? root;
+  const spine = findElement(root, 'spine');
+
+  const manifest = new Map<string, ManifestItem>();
+  for (const item of childElements(findElement(root, 'manifest') ?? root, 'item')) {
+    const { id = '', href = '', fallback } = item.attributes;
+    if (manifest.has(id)) continue;
+    const resolved = ResourceResolver.resolve(entry.name, href);
+    manifest.set(id, {
+      id,
+      path: archive.find(resolved)?.name ?? resolved,
+      mediaType: (item.attributes['media-type'] ?? '').trim().toLowerCase(),
+      properties: words(item.attributes['properties']),
+      fallback,
+    });
+  }
+
+  return {
+    path: entry.name,
+    title: texts(metadata, 'title')[0] ?? '',
+    creator: texts(metadata, 'creator')[0] ?? '',
+    language: texts(metadata, 'language')[0] ?? '',
+    identifiers: identifiers(root, metadata),
+    rtl: spine?.attributes['page-progression-direction']?.trim() === 'rtl',
+    prePaginated: isPrePaginated(metadata),
+    manifest,
+    spine: readSpine(spine),
+    ncx: spine?.attributes['toc'],
+  };
+}
+
+/** What the container names, else the first package document in the archive. */
+function packagePath(archive: BookArchive): string | undefined {
+  const container = archive.find('META-INF/container.xml');
+  if (container) {
+    for (const node of descendants(parseMarkupBytes(archive.read(container)))) {
+      if (node.kind !== 'element' || node.tag !== 'rootfile') continue;
+      const path = ResourceResolver.resolve('', node.attributes['full-path'] ?? '');
+      if (archive.find(path)) return path;
+    }
+  }
+  return [...archive.names].find((name) => name.toLowerCase().endsWith('.opf'));
+}
+
+function readSpine(spine: RElement | undefined): PackageDocument['spine'] {
+  const items = [...childElements(spine ?? noElement, 'itemref')].map(({ attributes }) => ({
+    idref: attributes['idref'] ?? '',
+    linear: attributes['linear']?.trim() !== 'no',
+  }));
+  // A book of which nothing is in reading order couldn't be read at all.
+  return items.some((item) => item.linear) ? items : items.map((item) => ({ ...item, linear: true }));
+}
+
+const noElement: RElement = {
+  kind: 'element', tag: '', attributes: {}, parent: undefined, children: [], cfiIndex: 0,
+};
+
+function isPrePaginated(metadata: RElement): boolean {
+  for (const meta of elements(metadata, 'meta')) {
+    if (meta.attributes['property']?.trim() !== 'rendition:layout' || meta.attributes['refines']) continue;
+    return plainText(meta) === 'pre-paginated';
+  }
+  return false;
+}
+
+function identifiers(root: RElement, metadata: RElement): string[] {
+  const id = (findElement(root, 'package') ?? root).attributes['unique-identifier'];
+  const own: string[] = [];
+  const others: string[] = [];
+  for (const element of elements(metadata, 'identifier')) {
+    (element.attributes['id'] === id ? own : others).push(plainText(element));
+  }
+  return [...own, ...others];
+}
+
+function texts(metadata: RElement, tag: string): string[] {
+  return elements(metadata, tag).map(plainText).filter((text) => text !== '');
+}
+
+function elements(parent: RElement, tag: string): RElement[] {
+  return [...descendants(parent)].filter((node): node is RElement => node.kind === 'element' && node.tag === tag);
+}

@@ -1,0 +1,142 @@
+import { Inflate, inflateSync } from 'fflate';
+import { crc32 } from './crc32.ts';
+
+/** What one book may cost. Whatever passed the import's checks opens. */
+export const archiveLimits = {
+  fileBytes: 64 << 20,
+  entries: 10_000,
+  entryBytes: 32 << 20,
+  totalBytes: 256 << 20,
+};
+
+/** A damaged archive, or one that asks for more than the limits. */
+export class ArchiveError extends Error {
+  constructor(message: string) {
+    super(message);
+    this.name = 'ArchiveError';
+  }
+}
+
+/** One file of a ZIP archive as its central directory describes it. */
+export interface ArchiveEntry {
+  /** With "/" between folders. */
+  readonly name: string;
+  /** Uncompressed size that the directory declares. */
+  readonly size: number;
+  readonly compressedSize: number;
+  readonly crc: number;
+  /** 0 stored, 8 deflated. */
+  readonly method: number;
+  readonly encrypted: boolean;
+  /** The name was stored as UTF-8, so it can be trusted. */
+  readonly utf8Name: boolean;
+  readonly symbolicLink: boolean;
+  readonly headerOffset: number;
+}
+
+const endOfDirectory = 0x06054b50;
+const directoryEntry = 0x02014b50;
+const localEntry = 0x04034b50;
+
+/** Every entry in directory order, folders included. Reads no content. */
+export function readZipDirectory(bytes: Uint8Array): ArchiveEntry[] {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const end = findEndOfDirectory(view);
+  const count = view.getUint16(end + 10, true);
+  if (count > archiveLimits.entries) throw new ArchiveError('too many files in the archive');
+
+  const entries: ArchiveEntry[] = [];
+  let at = view.getUint32(end + 16, true);
+  // Bytes before the archive shift every offset that it holds.
+  const shift = Math.max(0, end - view.getUint32(end + 12, true) - at);
+  at += shift;
+  for (let i = 0; i < count; i++) {
+    if (at + 46 > view.byteLength || view.getUint32(at, true) !== directoryEntry) {
+      throw new ArchiveError('the directory of the archive is damaged');
+    }
+    const flags = view.getUint16(at + 8, true);
+    const nameLength = view.getUint16(at + 28, true);
+    const next = at + 46 + nameLength + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
+    const utf8Name = (flags & 0x800) !== 0;
+    entries.push({
+      name: decodeName(bytes.subarray(at + 46, at + 46 + nameLength)).replaceAll('\\', '/'),
+      size: view.getUint32(at + 24, true),
+      compressedSize: view.getUint32(at + 20, true),
+      crc: view.getUint32(at + 16, true),
+      method: view.getUint16(at + 10, true),
+      encrypted: (flags & 1) !== 0,
+      utf8Name,
+      symbolicLink: view.getUint32(at + 38, true) >>> 28 === 0xa,
+      headerOffset: view.getUint32(at + 42, true) + shift,
+    });
+    at = next;
+  }
+  return entries;
+}
+
+/** The entry's content, checked against its declared size and checksum. */
+export function readZipEntry(bytes: Uint8Array, entry: ArchiveEntry): Uint8Array<ArrayBuffer> {
+  if (entry.encrypted) throw new ArchiveError(`${entry.name} is encrypted`);
+  if (entry.size > archiveLimits.entryBytes) throw new ArchiveError(`${entry.name} is too large`);
+  const packed = storedBytes(bytes, entry);
+  let content: Uint8Array<ArrayBuffer>;
+  if (entry.method === 0) {
+    content = packed.slice();
+  } else if (entry.method === 8) {
+    try {
+      content = inflate(packed, entry.size);
+    } catch (error) {
+      throw new ArchiveError(`${entry.name} is damaged: ${error instanceof Error ? error.message : error}`);
+    }
+  } else {
+    throw new ArchiveError(`${entry.name} is compressed in an unknown way`);
+  }
+  if (content.length !== entry.size || crc32(content) !== entry.crc) throw new ArchiveError(`${entry.name} is damaged`);
+  return content;
+}
+
+/** Never writes more than the declared size, and stops soon after an entry turns out to hold more. */
+function inflate(packed: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
+  const content = new Uint8Array(size);
+  // In one go is twice as fast, but it works through all that the data unpacks to, up to 1,032 times its length.
+  if (packed.length <= 1 << 18) return inflateSync(packed, { out: content });
+  let written = 0;
+  const stream = new Inflate((chunk) => {
+    if (written + chunk.length > size) throw new Error('more data than declared');
+    content.set(chunk, written);
+    written += chunk.length;
+  });
+  for (let at = 0; at < packed.length; at += 16_384) {
+    stream.push(packed.subarray(at, at + 16_384), at + 16_384 >= packed.length);
+  }
+  return content.subarray(0, written);
+}
+
+/** The entry's bytes as they stand in the file, not inflated. */
+export function storedBytes(bytes: Uint8Array, entry: ArchiveEntry): Uint8Array {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const at = entry.headerOffset;
+  if (at + 30 > bytes.length || view.getUint32(at, true) !== localEntry) {
+    throw new ArchiveError(`${entry.name} is damaged`);
+  }
+  const start = at + 30 + view.getUint16(at + 26, true) + view.getUint16(at + 28, true);
+  if (start + entry.compressedSize > bytes.length) throw new ArchiveError(`${entry.name} is cut off`);
+  return bytes.subarray(start, start + entry.compressedSize);
+}
+
+function findEndOfDirectory(view: DataView): number {
+  const first = Math.max(0, view.byteLength - 22 - 0xffff);
+  for (let at = view.byteLength - 22; at >= first; at--) {
+    if (view.getUint32(at, true) === endOfDirectory) return at;
+  }
+  throw new ArchiveError('not a ZIP archive');
+}
+
+function decodeName(name: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(name);
+  } catch {
+    // Chinese systems wrote names in their own encoding; its lower half is ASCII, so any other name only loses accents.
+    return new TextDecoder('gb18030').decode(name);
+  }
+}

@@ -1,0 +1,40 @@
+import { parseHtml } from './html_parser.ts';
+import { descendants, type RElement } from './node_tree.ts';
+import { decodeText } from './text_decoding.ts';
+import { parseXml } from './xml_parser.ts';
+
+/** The tree of a chapter or a table of contents. What isn't sound XML is read again as HTML. */
+export function parseMarkup(text: string): RElement {
+  const source = text.trimStart();
+  try {
+    return parseXml(source);
+  } catch {
+    return parseHtml(source);
+  }
+}
+
+export function parseMarkupBytes(bytes: Uint8Array): RElement {
+  return parseMarkup(decodeText(bytes));
+}
+
+/** All text below an element, white space collapsed. */
+export function plainText(element: RElement): string {
+  let text = '';
+  for (const node of descendants(element)) if (node.kind === 'text') text += node.text;
+  return text.replace(/\s+/g, ' ').trim();
+}
+
+export function findElement(element: RElement, tag: string): RElement | undefined {
+  for (const node of descendants(element)) if (node.kind === 'element' && node.tag === tag) return node;
+  return undefined;
+}
+
+export function* childElements(element: RElement, tag?: string): Generator<RElement> {
+  for (const child of element.children) {
+    if (child.kind === 'element' && (tag === undefined || child.tag === tag)) yield child;
+  }
+}
+
+export function words(text: string | undefined): string[] {
+  return text?.split(/\s+/).filter((word) => word !== '') ?? [];
+}
