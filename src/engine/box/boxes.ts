@@ -55,6 +55,8 @@ export interface ImageBox extends BoxBase {
   readonly alt: string | undefined;
   readonly cssWidth: Length | undefined;
   readonly cssHeight: Length | undefined;
+  /** Only ever makes the picture smaller, in proportion. */
+  readonly cssMaxWidth: Length | undefined;
 }
 
 export interface RuleBox extends BoxBase {
