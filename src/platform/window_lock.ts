@@ -1,0 +1,59 @@
+import { ChangeNotifier } from '../common/change_notifier.ts';
+import { StateError } from '../common/errors.ts';
+
+const name = 'vuna.data';
+/** What the window that has the data gets to finish its writes. */
+const notice = 1000;
+
+/** One window at a time may write the app's data. Told when another window has taken it over. */
+export class WindowLock extends ChangeNotifier {
+  private _held = false;
+  private readonly _windows = new BroadcastChannel(name);
+
+  /** `_finishWrites` runs when another window is about to take over. */
+  constructor(private readonly _finishWrites: () => void) {
+    super();
+    this._windows.onmessage = () => {
+      if (this._held) this._finishWrites();
+    };
+  }
+
+  get held(): boolean {
+    return this._held;
+  }
+
+  /** Called before every write. */
+  readonly assertHeld = (): void => {
+    if (!this._held) throw new StateError('Vuna 已在另一个窗口打开');
+  };
+
+  /** Waits a moment, as a page that is being reloaded may still be letting go. */
+  claim(): Promise<boolean> {
+    return this._request({ signal: AbortSignal.timeout(500) });
+  }
+
+  async takeOver(): Promise<void> {
+    this._windows.postMessage('finish');
+    await new Promise((resolve) => setTimeout(resolve, notice));
+    await this._request({ steal: true });
+  }
+
+  private _request(options: LockOptions): Promise<boolean> {
+    return new Promise((resolve) => {
+      const granted = (held: boolean) => {
+        this._held = held;
+        this.notifyListeners();
+        resolve(held);
+      };
+      // Without locks, as where nothing may be stored, there is nothing to protect.
+      if (!('locks' in navigator)) return granted(true);
+      navigator.locks
+        .request(name, options, () => {
+          granted(true);
+          // Held for as long as the page lives, or until it is stolen.
+          return new Promise<void>(() => {});
+        })
+        .catch((error: DOMException) => granted(error.name === 'SecurityError'));
+    });
+  }
+}
