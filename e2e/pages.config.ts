@@ -4,6 +4,7 @@ import { defineConfig } from 'vite';
 
 /** Pages that only tests open, built beside the app and never into it: /e2e/pages/NAME.html. */
 export default defineConfig({
+  publicDir: false,
   plugins: [react()],
   define: { 'import.meta.env.VITE_EDITION': '"reader"' },
   worker: { format: 'es' },

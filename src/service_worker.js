@@ -1,0 +1,57 @@
+// Keeps the built app on the device, so that it starts without a network. The build puts `files` before this text:
+// path and SHA-256 of everything that belongs to this version.
+
+const hashes = new Map(files);
+const stored = (path) => `${path}?sha256=${hashes.get(path)}`;
+const openCache = () => caches.open('vuna');
+
+async function store(cache, path) {
+  if (await cache.match(stored(path))) return;
+  const response = await fetch(path, { cache: 'no-cache' });
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', await response.clone().arrayBuffer()));
+  const hash = Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  // The server may have a newer version by now. Then this one never starts, and the newer one installs next.
+  if (!response.ok || hash !== hashes.get(path)) throw new Error(`${path} is not of this version.`);
+  await cache.put(stored(path), response);
+}
+
+async function install() {
+  const cache = await openCache();
+  await Promise.all(files.map(([path]) => store(cache, path)));
+}
+
+async function removeOldFiles() {
+  const cache = await openCache();
+  const wanted = new Set(files.map(([path]) => new URL(stored(path), location.origin).href));
+  for (const request of await cache.keys()) if (!wanted.has(request.url)) await cache.delete(request);
+}
+
+async function answer(request, path) {
+  return (await (await openCache()).match(stored(path))) ?? fetch(request);
+}
+
+/** A new version waits until a start finds it and no other window runs the old one. */
+async function takeOver() {
+  const windows = await clients.matchAll({ type: 'window', includeUncontrolled: true });
+  const alone = windows.filter((client) => client.frameType !== 'nested').length <= 1;
+  if (alone) await skipWaiting();
+  return alone;
+}
+
+addEventListener('install', (event) => event.waitUntil(install()));
+addEventListener('activate', (event) => event.waitUntil(removeOldFiles()));
+
+addEventListener('fetch', (event) => {
+  const { request } = event;
+  const url = new URL(request.url);
+  // Everything else, the online service and its pages above all, goes its own way.
+  if (request.method !== 'GET' || url.origin !== location.origin || !hashes.has(url.pathname)) return;
+  event.respondWith(answer(request, url.pathname));
+});
+
+addEventListener('message', (event) => {
+  const { takeOver: asksToTakeOver, entry } = event.data;
+  if (asksToTakeOver) event.waitUntil(takeOver().then((agreed) => event.ports[0].postMessage(agreed)));
+  // The first start came from the network; if it is this very version, it may go on from here.
+  if (hashes.has(entry)) event.waitUntil(clients.claim());
+});
