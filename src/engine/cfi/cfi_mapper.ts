@@ -38,7 +38,8 @@ export class CfiMapper {
     return { node, offset };
   }
 
-  fromPoint(node: RText, offset: number): string {
+  /** A picture or an empty page has no text: its element names the place. */
+  fromPoint(node: RNode, offset: number): string {
     return `epubcfi(${this._section}${Cfi.stepsToString(this._pathOf(node, offset))})`;
   }
 
@@ -56,14 +57,17 @@ export class CfiMapper {
   }
 
   /** Without ids: saved ranges are compared as text. */
-  private _pathOf(node: RText, offset: number): CfiStep[] {
-    const path: CfiStep[] = [{ index: node.cfiIndex, offset: Math.max(0, Math.min(offset, node.text.length)) }];
-    let element: RElement | undefined = node.parent;
+  private _pathOf(node: RNode, offset: number): CfiStep[] {
+    const path: CfiStep[] = [];
+    let element: RElement | undefined = node.kind === 'element' ? node : node.parent;
+    if (node.kind === 'text') {
+      path.push({ index: node.cfiIndex, offset: Math.max(0, Math.min(offset, node.text.length)) });
+    }
     while (element?.parent) {
       path.unshift({ index: element.cfiIndex });
       element = element.parent;
     }
-    if (element !== this.document.root) throw new RangeError('The text is not of this section.');
+    if (element !== this.document.root) throw new RangeError('The place is not of this section.');
     return path;
   }
 }
