@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createService } from './create_service.ts';
-import { succeeded } from './local_service.ts';
+import { succeeded } from './replies.ts';
 
 const origin = 'http://service.test';
 

@@ -1,3 +1,9 @@
+import { Accounts } from './accounts.ts';
+import { IdempotentReplies } from './idempotent_replies.ts';
+import { failed } from './replies.ts';
+import { ServiceState } from './service_state.ts';
+import type { Trouble } from './trouble.ts';
+
 /** One request as a call sees it. */
 export interface ServiceCall {
   readonly request: Request;
@@ -26,8 +32,16 @@ interface Registration {
  * the development and preview servers pass it the app's requests.
  */
 export class LocalService {
+  readonly accounts: Accounts;
   private readonly _calls: Registration[] = [];
+  private readonly _replies: IdempotentReplies;
+  private _troubles: { readonly path: string; readonly trouble: Trouble }[] = [];
   private _log: LoggedRequest[] = [];
+
+  constructor(readonly state = new ServiceState()) {
+    this.accounts = new Accounts(state);
+    this._replies = new IdempotentReplies(state, this.accounts);
+  }
 
   get log(): readonly LoggedRequest[] {
     return this._log;
@@ -42,18 +56,34 @@ export class LocalService {
     this._calls.unshift({ method, pattern: path.split('/'), handler });
   }
 
+  /** Lets something go wrong with the next requests to a path. */
+  disturb(path: string, trouble: Trouble, times = 1): void {
+    for (let i = 0; i < times; i++) this._troubles.push({ path, trouble });
+  }
+
   readonly fetch = async (input: RequestInfo | URL, init?: RequestInit): Promise<Response> => {
     const request = new Request(input, init);
     const url = new URL(request.url);
     const client = request.headers.get('x-vuna-client') ?? '';
     this._log.push({ method: request.method, path: url.pathname, client });
+    const answer = async () => {
+      const reply = await this._replies.answer(request.clone(), (whole) => this._handle(whole, url));
+      if (request.method !== 'GET') this.state.save();
+      return reply;
+    };
+    const disturbed = this._troubles.findIndex(({ path }) => path === url.pathname);
+    if (disturbed < 0) return answer();
+    return this._troubles.splice(disturbed, 1)[0]!.trouble(answer, request);
+  };
+
+  private async _handle(request: Request, url: URL): Promise<Response> {
     const path = url.pathname.split('/');
     for (const { method, pattern, handler } of this._calls) {
       const params = method === request.method ? match(pattern, path) : undefined;
       if (params) return handler({ request, url, params });
     }
     return failed(404, 404, '接口不存在');
-  };
+  }
 }
 
 function match(pattern: readonly string[], path: readonly string[]): Record<string, string> | undefined {
@@ -65,14 +95,4 @@ function match(pattern: readonly string[], path: readonly string[]): Record<stri
     else if (part !== value) return undefined;
   }
   return params;
-}
-
-/** The service's reply to a call that worked. */
-export function succeeded(data: unknown = null): Response {
-  return Response.json({ code: 0, message: 'ok', data });
-}
-
-/** The service's reply to a call that failed; `more` adds fields beside code and message. */
-export function failed(status: number, code: number, message: string, more: Record<string, unknown> = {}): Response {
-  return Response.json({ code, message, ...more }, { status });
 }

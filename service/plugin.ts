@@ -1,17 +1,22 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
-import { Readable } from 'node:stream';
-import type { ReadableStream } from 'node:stream/web';
 import type { Connect, Plugin } from 'vite';
 import { createService } from './create_service.ts';
 import type { LocalService } from './local_service.ts';
+import { answerOverHttp, send, webRequest } from './node_http.ts';
+import { RemoteTrouble } from './remote_trouble.ts';
+import { ServiceState } from './service_state.ts';
 
 const servicePaths = /^\/(api|legal)\//;
 /** Where an app test in another process reads which requests arrived. */
 const logPath = '/service-log';
+/** Where it orders what goes wrong with the next ones. */
+const troublePath = '/service-trouble';
 
-/** Puts the local service behind the address of the development and preview servers; the build knows nothing of it. */
+/**
+ * Puts the local service behind the address of the development and preview servers; the build knows nothing of it.
+ * With a file named in SERVICE_STATE it remembers its accounts and their data from one start to the next.
+ */
 export function localService(): Plugin {
-  const service = createService();
+  const service = createService(new ServiceState(process.env['SERVICE_STATE']));
   return {
     name: 'vuna-local-service',
     configureServer: (server) => void server.middlewares.use(answer(service)),
@@ -20,37 +25,12 @@ export function localService(): Plugin {
 }
 
 function answer(service: LocalService): Connect.NextHandleFunction {
+  const trouble = new RemoteTrouble(service);
   return (incoming, outgoing, next) => {
     const path = (incoming.url ?? '/').split('?')[0]!;
     if (path === logPath) void send(Response.json(service.log), outgoing);
-    else if (servicePaths.test(path)) service.fetch(webRequest(incoming)).then((reply) => send(reply, outgoing), next);
+    else if (path === troublePath) trouble.order(webRequest(incoming)).then((reply) => send(reply, outgoing), next);
+    else if (servicePaths.test(path)) answerOverHttp(service, incoming, outgoing).catch(next);
     else next();
   };
-}
-
-function webRequest(incoming: IncomingMessage): Request {
-  const headers = new Headers();
-  for (const [name, value] of Object.entries(incoming.headers)) {
-    if (value !== undefined) headers.set(name, Array.isArray(value) ? value.join(', ') : value);
-  }
-  const method = incoming.method ?? 'GET';
-  const hasBody = method !== 'GET' && method !== 'HEAD';
-  return new Request(new URL(incoming.url ?? '/', `http://${incoming.headers.host ?? 'localhost'}`), {
-    method,
-    headers,
-    ...(hasBody && { body: Readable.toWeb(incoming) as BodyInit, duplex: 'half' }),
-  });
-}
-
-/** Sends as the parts arrive, so that streamed replies stream. */
-async function send(reply: Response, outgoing: ServerResponse): Promise<void> {
-  outgoing.writeHead(reply.status, Object.fromEntries(reply.headers));
-  if (!reply.body) {
-    outgoing.end();
-    return;
-  }
-  const body = Readable.fromWeb(reply.body as ReadableStream);
-  outgoing.on('close', () => body.destroy());
-  body.on('error', () => outgoing.destroy());
-  body.pipe(outgoing);
 }

@@ -7,6 +7,7 @@ const port = 4180;
 
 chdir(fileURLToPath(new URL('..', import.meta.url)));
 installPackages();
+process.env['SERVICE_STATE'] ??= '.state/service.json';
 const { build, createServer, preview } = await import('vite');
 
 try {

@@ -1,0 +1,41 @@
+import { parseIsoTime } from '../../common/iso_time.ts';
+import type { JsonObject } from '../json_values.ts';
+import { asInt, asObject, decodeJson } from '../json_values.ts';
+import { ApiException } from './api_exception.ts';
+import type { HttpResponse } from './http_response.ts';
+
+/** The `data` of a service reply; a refusal or an unreadable reply throws an `ApiException`. */
+export async function readServiceData(response: HttpResponse): Promise<unknown> {
+  const { status } = response;
+  const reply = asObject(decodeServiceJson(await response.text()));
+  if (!reply) throw new ApiException(status, `服务响应异常（HTTP ${status}）`, { status });
+  const code = typeof reply['code'] === 'number' ? Math.trunc(reply['code']) : status;
+  if (status === 200 && code === 0) return reply['data'];
+  throw refusal(code, reply, response);
+}
+
+/** The exception that a reply other than success stands for. */
+function refusal(code: number, reply: JsonObject, { status, headers }: HttpResponse): ApiException {
+  const details = asObject(reply['data']) ?? {};
+  const { reason, retry_after: retryAfter, phone_change_available_at: phoneChange } = details;
+  const wait = headers.get('retry-after') ?? retryAfter;
+  const message = reply['message'];
+  return new ApiException(code, typeof message === 'string' ? message : `请求失败（HTTP ${status}）`, {
+    status,
+    retryAfterSeconds: /^\d+$/.test(String(wait)) ? asInt(wait) : undefined,
+    reason: typeof reason === 'string' ? reason : undefined,
+    phoneChangeAvailableAt: typeof phoneChange === 'string' ? parseIsoTime(phoneChange) : undefined,
+    details,
+  });
+}
+
+const textsAndNumbers = /"[^"\\]*(?:\\.[^"\\]*)*"|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g;
+
+/**
+ * Reads the service's JSON; undefined when it is none. The service's ids can be larger than a number holds exactly,
+ * so integers of 16 and more digits arrive as texts.
+ */
+export function decodeServiceJson(text: string): unknown {
+  if (!/\d{16}/.test(text)) return decodeJson(text);
+  return decodeJson(text.replace(textsAndNumbers, (part) => (/^-?\d{16,}$/.test(part) ? `"${part}"` : part)));
+}

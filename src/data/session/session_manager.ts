@@ -1,0 +1,277 @@
+import { ChangeNotifier } from '../../common/change_notifier.ts';
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import type { Preferences } from '../../platform/preferences.ts';
+import type { SecureStorage } from '../../platform/secure_storage.ts';
+import { ApiException, SessionChangedException } from '../api/api_exception.ts';
+import type { HttpRequest } from '../api/http_client.ts';
+import { HttpClient } from '../api/http_client.ts';
+import type { HttpResponse } from '../api/http_response.ts';
+import { decodeServiceJson, readServiceData } from '../api/service_reply.ts';
+import { asObject } from '../json_values.ts';
+import { AccountData } from './account_data.ts';
+import { AuthTokens } from './auth_tokens.ts';
+import { ReaderOwners } from './reader_owners.ts';
+import { SessionScope } from './session_scope.ts';
+import { SessionVault } from './session_vault.ts';
+
+export type SessionStatus = 'initializing' | 'guest' | 'authed';
+
+/** The session as it is kept on the device. */
+export interface StoredTokens {
+  readonly pair: AuthTokens;
+}
+
+/** A sign-in under way: whose session it started from, and the token that its requests send. */
+export interface LoginSessionOperation {
+  readonly scope: SessionScope;
+  readonly generation: number;
+  readonly accessToken: string;
+}
+
+export interface SessionOptions {
+  /** The service's address, without a path. */
+  readonly origin: string;
+  readonly preferences: Preferences;
+  readonly secureStorage: SecureStorage;
+  readonly client?: HttpClient;
+  /** Gives the device a reader of its own, whose books and notes need no account. */
+  readonly readerBootstrap?: boolean;
+  /** The client's platform and name in the reader's list of signed-in devices. */
+  readonly platform?: string;
+  readonly deviceName?: string;
+}
+
+/** Makes a request that carries the access token, as `bearer` writes it. */
+export type AuthenticatedRequest = (accessToken: string) => HttpRequest;
+
+export function bearer(accessToken: string): { readonly Authorization: string } {
+  return { Authorization: `Bearer ${accessToken}` };
+}
+
+/**
+ * The one owner of the session with the service: who the reader is there, and the path that every request of an
+ * account takes. It becomes a guest when it first needs a session, and a new one when the service refuses the old.
+ */
+export class SessionManager extends ChangeNotifier {
+  readonly origin: string;
+  readonly platform: string;
+  readonly readerBootstrap: boolean;
+  readonly accountData: AccountData;
+  private readonly _client: HttpClient;
+  private readonly _vault: SessionVault;
+  private readonly _owners: ReaderOwners | undefined;
+  private readonly _deviceName: string;
+  private _tokens: StoredTokens | undefined;
+  private _epoch = 0;
+  private _localEpoch = 0;
+  private _vaultRead = false;
+  private _restoring: Promise<void> | undefined;
+  private _login: LoginSessionOperation | undefined;
+  private _loginGeneration = 0;
+
+  constructor(options: SessionOptions) {
+    super();
+    this.origin = options.origin;
+    this.platform = options.platform ?? '';
+    this.readerBootstrap = options.readerBootstrap ?? false;
+    this.accountData = new AccountData(options.preferences);
+    this._client = options.client ?? new HttpClient();
+    this._vault = new SessionVault(options.secureStorage);
+    this._owners = this.readerBootstrap ? new ReaderOwners(options.preferences) : undefined;
+    this._deviceName = options.deviceName ?? '';
+  }
+
+  get tokens(): StoredTokens | undefined {
+    return this._tokens;
+  }
+
+  get status(): SessionStatus {
+    if (!this._tokens) return 'initializing';
+    return this._tokens.pair.user.accountType === 'guest' ? 'guest' : 'authed';
+  }
+
+  /** Rises whenever tokens are applied or dropped. */
+  get epoch(): number {
+    return this._epoch;
+  }
+
+  /** The account's scope: for what is the service's, or filed under the account. */
+  get scope(): SessionScope {
+    return new SessionScope(this._tokens?.pair.user.id, this._epoch, false);
+  }
+
+  /** The scope of the device's reader, which a new guest session doesn't change; without one, the account's. */
+  get localScope(): SessionScope {
+    return this._owners ? new SessionScope(this._owners.current, this._localEpoch, true) : this.scope;
+  }
+
+  /** Sees that there is a session: the stored one, else a new guest's. Callers that come meanwhile share the work. */
+  async restore(): Promise<void> {
+    if (this._tokens) return;
+    this._restoring ??= this._restore().finally(() => (this._restoring = undefined));
+    await this._restoring;
+  }
+
+  /** Gets the session ready at start-up, if that is possible now. */
+  async warmup(): Promise<void> {
+    try {
+      await this.restore();
+    } catch (error) {
+      debugLog(`No session yet: ${describeError(error)}`);
+    }
+  }
+
+  async accessToken(): Promise<string> {
+    await this.restore();
+    if (!this._tokens) throw new SessionChangedException();
+    return this._tokens.pair.accessToken;
+  }
+
+  /**
+   * Sends a request of the account and gives its reply, whatever its status. A changed account ends in a
+   * `SessionChangedException`; a refused token makes the client a new guest first.
+   */
+  async authenticatedSend(
+    client: HttpClient,
+    build: AuthenticatedRequest,
+    { scope = this.scope }: { readonly scope?: SessionScope } = {},
+  ): Promise<HttpResponse> {
+    if (scope.local) throw new SessionChangedException();
+    let owner = scope;
+    if (owner.userId === undefined) {
+      await this.restore();
+      owner = this.scope;
+    }
+    owner.check(this);
+    const accessToken = await this.accessToken();
+    owner.check(this);
+    const response = await client.send(build(accessToken));
+    if (!owner.isCurrent(this)) {
+      response.cancel();
+      throw new SessionChangedException();
+    }
+    return response.status === 401 ? this._readRefusal(response, owner) : response;
+  }
+
+  /** As `authenticatedSend`, with the body read to its end. */
+  async authenticatedResponse(
+    client: HttpClient,
+    build: AuthenticatedRequest,
+    { scope = this.scope }: { readonly scope?: SessionScope } = {},
+  ): Promise<HttpResponse> {
+    const response = await this.authenticatedSend(client, build, { scope });
+    const owner = scope.userId === undefined ? this.scope : scope;
+    await response.bytes();
+    owner.check(this);
+    return response;
+  }
+
+  /** Tells the service that this device no longer uses online translation, where the account limits that. */
+  async releaseOnlineUse(scope: SessionScope): Promise<void> {
+    if (!this._tokens?.pair.onlineUseGuarded || !scope.isCurrent(this)) return;
+    try {
+      const response = await this._client.send({
+        method: 'POST',
+        url: `${this.origin}/api/app/v1/me/online-use/release`,
+        headers: bearer(this._tokens.pair.accessToken),
+        timeout: 3000,
+        keepalive: true,
+      });
+      response.cancel();
+    } catch (error) {
+      debugLog(`Online use was not released: ${describeError(error)}`);
+    }
+  }
+
+  /** Starts a sign-in for the session of now, if the predicate still holds once there is one. */
+  async beginLoginOperation(wanted: () => boolean): Promise<LoginSessionOperation> {
+    const accessToken = await this.accessToken();
+    if (this.disposed || !wanted()) throw new SessionChangedException();
+    this._login = { scope: this.scope, generation: ++this._loginGeneration, accessToken };
+    return this._login;
+  }
+
+  checkLoginOperation({ scope, generation }: LoginSessionOperation): void {
+    scope.check(this);
+    if (generation !== this._loginGeneration) throw new SessionChangedException();
+  }
+
+  cancelLoginOperation(operation: LoginSessionOperation | undefined): void {
+    if (operation?.generation === this._loginGeneration) this._loginGeneration++;
+    if (operation === this._login) this._login = undefined;
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this._owners?.dispose();
+    this._client.close();
+  }
+
+  private async _restore(): Promise<void> {
+    const stored = this._vaultRead ? undefined : await this._vault.readTokens();
+    this._vaultRead = true;
+    const tokens = stored ?? (await this._signInAsGuest());
+    // Kept before it is used: nothing may follow the change that a later change could overtake.
+    if (!stored) await this._vault.saveTokens(tokens);
+    if (this.disposed) throw new SessionChangedException();
+    this._apply(tokens);
+  }
+
+  private async _signInAsGuest(): Promise<AuthTokens> {
+    const response = await this._client.send({
+      method: 'POST',
+      url: `${this.origin}/api/app/v1/auth/guest`,
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({
+        installation_id: await this._vault.installationId(),
+        device_name: this._deviceName,
+        platform: this.platform,
+      }),
+      timeout: 8000,
+    });
+    return AuthTokens.fromJson(await readServiceData(response));
+  }
+
+  private _apply(tokens: AuthTokens | undefined): void {
+    this._tokens = tokens && { pair: tokens };
+    this._epoch++;
+    if (this._owners?.follow(tokens)) this._localEpoch++;
+    this.notifyListeners();
+  }
+
+  /** Follows a 401. Only the service's own word changes the session, not that of a gateway on the way. */
+  private async _readRefusal(response: HttpResponse, scope: SessionScope): Promise<HttpResponse> {
+    const reply = asObject(decodeServiceJson(await response.text()));
+    scope.check(this);
+    if (!reply) return response;
+    const { code } = reply;
+    if (code === 40103) {
+      await this._leaveDeletedAccount();
+      throw new ApiException(40103, '账号已注销', { status: 401 });
+    }
+    if (typeof code === 'number' && code !== 40100 && code !== 40101) return response;
+    if (this._login) throw new ApiException(10409, '登录正在更新会话，请稍后重试');
+    await this._becomeNewGuest();
+    throw new SessionChangedException();
+  }
+
+  private async _becomeNewGuest(): Promise<void> {
+    this._apply(undefined);
+    await this._vault.saveTokens(undefined);
+    await this.warmup();
+  }
+
+  private async _leaveDeletedAccount(): Promise<void> {
+    const { user } = this._tokens!.pair;
+    const owners = [user.id];
+    // A guest's end on the service takes nothing from the device's reader, who may never have heard of that guest.
+    if (this._owners && user.accountType === 'registered') {
+      owners.push(this._owners.current);
+      this._owners.retire(this._owners.current);
+    }
+    this._apply(undefined);
+    await this.accountData.deleteOwners(owners);
+    await this._vault.saveTokens(undefined);
+    await this.warmup();
+  }
+}
