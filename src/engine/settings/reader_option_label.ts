@@ -1,0 +1,29 @@
+import type { LanguageContext } from '../../common/app_language.ts';
+
+const english: Readonly<Record<string, string>> = {
+  系统字体: 'System font',
+  仿真翻页: 'Page curl',
+  左右滑动: 'Horizontal swipe',
+  上下滚动: 'Vertical scroll',
+  覆盖翻页: 'Page overlay',
+  自动: 'Auto',
+  单页: 'Single page',
+  双页: 'Two pages',
+  左右翻页: 'Horizontal',
+  上下翻页: 'Vertical',
+  无: 'None',
+  粉: 'Pink',
+  紫: 'Purple',
+  蓝: 'Blue',
+  绿: 'Green',
+  黄: 'Yellow',
+  慢: 'Slow',
+  快: 'Fast',
+  简体中文: 'Simplified Chinese',
+  繁体中文: 'Traditional Chinese',
+};
+
+/** The label of a reading preference in the interface language, found by its Chinese one. */
+export function readerOptionLabel(context: LanguageContext, label: string): string {
+  return context.tr(label, english[label] ?? label);
+}

@@ -1,0 +1,49 @@
+import { ChangeNotifier } from '../../common/change_notifier.ts';
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import type { Preferences } from '../../platform/preferences.ts';
+import { ReaderSettings } from './reader_settings.ts';
+
+const key = 'reader_settings';
+
+/** Holds the reading preferences of the whole app and keeps them. */
+export class ReaderSettingsController extends ChangeNotifier {
+  private readonly _preferences: Preferences | undefined;
+  private _settings: ReaderSettings;
+
+  /** Without a store the settings last until the app closes. */
+  constructor(preferences: Preferences | undefined, settings = new ReaderSettings()) {
+    super();
+    this._preferences = preferences;
+    this._settings = settings;
+  }
+
+  get settings(): ReaderSettings {
+    return this._settings;
+  }
+
+  /** Takes what is stored, unless it can't be read. The store knows an update before it is written. */
+  async load(): Promise<void> {
+    if (!this._preferences) return;
+    const text = this._preferences.getString(key);
+    if (text !== undefined) {
+      try {
+        this._settings = ReaderSettings.fromJson(requireObject(JSON.parse(text)));
+      } catch (error) {
+        debugLog(`Stored reader settings ignored: ${describeError(error)}`);
+      }
+    }
+    this.notifyListeners();
+  }
+
+  /** The new settings hold at once; the promise ends when they are stored and rejects when that failed. */
+  async update(settings: ReaderSettings): Promise<void> {
+    this._settings = settings;
+    this.notifyListeners();
+    await this._preferences?.set(key, JSON.stringify(settings.toJson()));
+  }
+}
+
+function requireObject(value: unknown): Readonly<Record<string, unknown>> {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) throw new TypeError('No object.');
+  return value as Readonly<Record<string, unknown>>;
+}
