@@ -1,0 +1,75 @@
+import type { TypefaceFontProvider } from 'canvaskit-wasm';
+import type { FontFile } from './font_files.ts';
+import { FontPlan, type FontUse } from './font_plan.ts';
+import { skia } from './skia.ts';
+
+/** Reads a font file of the app by its name. */
+export type FontReader = (file: string) => Promise<Uint8Array>;
+
+/**
+ * The fonts that a text can be set in, by family name; there are no others. The app's own files are loaded when a
+ * text needs them. A family can't be taken out again: a book with fonts of its own gets a font book of its own.
+ */
+export class FontBook {
+  private readonly _read: FontReader;
+  private readonly _provider: TypefaceFontProvider = skia().TypefaceFontProvider.Make();
+  private readonly _embedded = new Set<string>();
+  private readonly _loaded = new Set<string>();
+  private readonly _loading = new Map<string, Promise<void>>();
+  private _disposed = false;
+
+  constructor(read: FontReader) {
+    this._read = read;
+  }
+
+  /** For the text code of this folder. */
+  get handle(): TypefaceFontProvider {
+    if (this._disposed) throw new Error('The font book was disposed.');
+    return this._provider;
+  }
+
+  /** Adds a font file that a book brings to a family; files of one family differ in weight and slant. */
+  register(family: string, bytes: Uint8Array): void {
+    this.handle.registerFont(bytes, family);
+    this._embedded.add(family);
+  }
+
+  /** Finds the families for a text, given by its different characters and the ways they are set. */
+  plan(characters: Iterable<number>, uses: Iterable<FontUse>, language: string): FontPlan {
+    return new FontPlan(characters, uses, language, (family) => this._embedded.has(family));
+  }
+
+  /** The files of a plan that are still to be loaded. With none, a text can be laid out at once. */
+  missingOf(plan: FontPlan): readonly FontFile[] {
+    return [...plan.files].filter((file) => !this._loaded.has(file.file));
+  }
+
+  /** Rejects when a file can't be read; the next call tries it again. */
+  async load(files: Iterable<FontFile>): Promise<void> {
+    await Promise.all(Array.from(files, (file) => this._loadOnce(file)));
+  }
+
+  /** Paragraphs made from the book stay as they are. */
+  dispose(): void {
+    if (this._disposed) return;
+    this._disposed = true;
+    this._provider.delete();
+  }
+
+  private _loadOnce(file: FontFile): Promise<void> {
+    if (this._loaded.has(file.file)) return Promise.resolve();
+    let loading = this._loading.get(file.file);
+    if (!loading) {
+      loading = this._load(file).finally(() => this._loading.delete(file.file));
+      this._loading.set(file.file, loading);
+    }
+    return loading;
+  }
+
+  private async _load(file: FontFile): Promise<void> {
+    const bytes = await this._read(file.file);
+    if (this._disposed) return;
+    this._provider.registerFont(bytes, file.family);
+    this._loaded.add(file.file);
+  }
+}

@@ -1,0 +1,22 @@
+import wasmUrl from 'canvaskit-wasm/bin/canvaskit.wasm?url';
+import { appFonts, startFonts } from './app_fonts.ts';
+import { loadSkia } from './skia.ts';
+
+const fontUrls = import.meta.glob<string>('../../assets/fonts/*.woff2', {
+  query: '?url',
+  import: 'default',
+  eager: true,
+});
+
+/** Starts the library, and reads the fonts that nearly every book needs. Call it early, while the app shows. */
+export async function loadSkiaInBrowser(): Promise<void> {
+  await loadSkia(wasmUrl);
+  startFonts(async (file) => {
+    const response = await fetch(fontUrls[`../../assets/fonts/${file}`]!);
+    if (!response.ok) throw new Error(`The font ${file} could not be read (${response.status}).`);
+    return new Uint8Array(await response.arrayBuffer());
+  });
+  const latin = Array.from({ length: 95 }, (_, i) => 32 + i);
+  const styles = [false, true].map((italic) => ({ names: ['serif'], bold: false, italic }));
+  await appFonts().load(appFonts().plan(latin, styles, '').files);
+}

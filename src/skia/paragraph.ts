@@ -1,0 +1,115 @@
+import type { Paragraph as SkiaParagraph } from 'canvaskit-wasm';
+import type { Rect } from '../common/geometry.ts';
+import type { FontBook } from './font_book.ts';
+import { type ParagraphPiece, type ParagraphStyle, buildParagraph } from './paragraph_builder.ts';
+import { skia } from './skia.ts';
+import { buildHyphenated, softHyphen } from './soft_hyphens.ts';
+
+/** One line, in the paragraph's coordinates. The lines follow each other without gap or overlap. */
+export interface LineMetrics {
+  /** Offset of its first character. */
+  readonly start: number;
+  /** Where the next line starts; a line break belongs to the line it ends. */
+  readonly end: number;
+  readonly baseline: number;
+  /** From the line's top to the baseline. */
+  readonly ascent: number;
+  /** From the baseline to the line's bottom. */
+  readonly descent: number;
+  readonly left: number;
+  /** Without the space at its end. */
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Wide enough for any line, and still a number that alignments can be reckoned with. */
+export const unboundedWidth = 1e5;
+
+/** Text broken into lines. Offsets count UTF-16 units. Belongs to whoever made it, who disposes it. */
+export class Paragraph {
+  readonly length: number;
+  /** For the drawing code of this folder. */
+  readonly handle: SkiaParagraph;
+  private _lines: readonly LineMetrics[] | undefined;
+  private _disposed = false;
+
+  constructor(fonts: FontBook, style: ParagraphStyle, pieces: readonly ParagraphPiece[], width: number) {
+    this.length = pieces.reduce((sum, piece) => sum + ('text' in piece ? piece.text.length : 1), 0);
+    const isHyphenated = pieces.some((piece) => 'text' in piece && piece.text.includes(softHyphen));
+    this.handle = (isHyphenated ? buildHyphenated : buildParagraph)(fonts, style, pieces, width);
+  }
+
+  get height(): number {
+    return this.handle.getHeight();
+  }
+
+  get longestLine(): number {
+    return this.handle.getLongestLine();
+  }
+
+  get lines(): readonly LineMetrics[] {
+    return (this._lines ??= readLines(this.handle));
+  }
+
+  /** Index of the line that holds the character, the last line for the text's end; -1 without lines. */
+  lineAt(offset: number): number {
+    if (offset >= this.length) return this.lines.length - 1;
+    return this.lines.findIndex((line) => offset < line.end);
+  }
+
+  /** The offset nearest to a point. */
+  positionAt(x: number, y: number): number {
+    return this.handle.getGlyphPositionAtCoordinate(x, y).pos;
+  }
+
+  /** The places of the characters from start to end: as wide as the letters and as high as their lines. */
+  boxesFor(start: number, end: number): readonly Rect[] {
+    if (start >= end) return [];
+    const { RectHeightStyle, RectWidthStyle } = skia();
+    // Half of a surrogate pair or a mark alone has no box: take the letter it belongs to.
+    const first = this.handle.getGlyphInfoAt(start)?.graphemeClusterTextRange.start ?? start;
+    const last = this.handle.getGlyphInfoAt(end - 1)?.graphemeClusterTextRange.end ?? end;
+    return this.handle
+      .getRectsForRange(first, last, RectHeightStyle.Max, RectWidthStyle.Tight)
+      .map(({ rect }) => toRect(rect));
+  }
+
+  /** Where the gaps and pictures are, in order. */
+  placeholderBoxes(): readonly Rect[] {
+    return this.handle.getRectsForPlaceholders().map(({ rect }) => toRect(rect));
+  }
+
+  /** Characters that no family of their style has, which therefore show as boxes. */
+  missingCharacters(): string {
+    return String.fromCodePoint(...this.handle.unresolvedCodepoints());
+  }
+
+  dispose(): void {
+    if (this._disposed) return;
+    this._disposed = true;
+    this.handle.delete();
+  }
+}
+
+function toRect(rect: Float32Array): Rect {
+  return { left: rect[0]!, top: rect[1]!, right: rect[2]!, bottom: rect[3]! };
+}
+
+function readLines(paragraph: SkiaParagraph): readonly LineMetrics[] {
+  let top = 0;
+  return paragraph.getLineMetrics().map((line) => {
+    // The library's own ascent and descent are those of the letters, not of the line.
+    const ascent = line.baseline - top;
+    top += line.height;
+    return {
+      start: line.startIndex,
+      end: line.endIncludingNewline,
+      baseline: line.baseline,
+      ascent,
+      descent: line.height - ascent,
+      left: line.left,
+      width: line.width,
+      height: line.height,
+    };
+  });
+}

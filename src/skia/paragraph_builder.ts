@@ -1,0 +1,142 @@
+import type { Paragraph as SkiaParagraph, ParagraphBuilder, TextStyle as SkiaTextStyle } from 'canvaskit-wasm';
+import type { Color } from '../common/color.ts';
+import type { FontBook } from './font_book.ts';
+import { skia, skiaColor, withPaint } from './skia.ts';
+
+export interface TextStyle {
+  /** In order of preference. Only families of the font book count, there is no other fallback. */
+  readonly families: readonly string[];
+  readonly size: number;
+  readonly color: Color;
+  /** 100 to 900; 400 when not given. */
+  readonly weight?: number;
+  readonly italic?: boolean;
+  readonly underline?: boolean;
+  readonly overline?: boolean;
+  readonly lineThrough?: boolean;
+  readonly letterSpacing?: number;
+  readonly wordSpacing?: number;
+  /** How far above the baseline the letters are drawn. Lines, boxes and offsets don't move. */
+  readonly raise?: number;
+  /** Chinese and Japanese punctuation closes up where two marks meet. */
+  readonly closePunctuation?: boolean;
+}
+
+export type ParagraphPiece =
+  | { readonly text: string; readonly style: TextStyle }
+  /** An empty place that counts as one character; a picture stands on the line's bottom, a gap on the baseline. */
+  | { readonly width: number; readonly height: number; readonly kind: 'gap' | 'picture' };
+
+export interface ParagraphStyle {
+  readonly align: 'start' | 'end' | 'left' | 'right' | 'center' | 'justify';
+  readonly direction: 'ltr' | 'rtl';
+  /** In whole pixels: the library rounds every line. */
+  readonly lineHeight: number;
+  /** Lines with a higher picture grow; else every line has the line height. */
+  readonly linesGrow?: boolean;
+  readonly maxLines?: number;
+  /** Ends a text that was cut at `maxLines`. */
+  readonly ellipsis?: string;
+  /** Its first family and size place the baseline. */
+  readonly text: TextStyle;
+}
+
+/** Builds the library's own paragraph and breaks it into lines. */
+export function buildParagraph(
+  fonts: FontBook,
+  style: ParagraphStyle,
+  pieces: readonly ParagraphPiece[],
+  width: number,
+): SkiaParagraph {
+  const ck = skia();
+  const builder = ck.ParagraphBuilder.MakeFromFontProvider(paragraphStyle(style), fonts.handle);
+  try {
+    for (const piece of pieces) {
+      if (!('text' in piece)) {
+        const isGap = piece.kind === 'gap';
+        const place = isGap ? ck.PlaceholderAlignment.Baseline : ck.PlaceholderAlignment.Bottom;
+        builder.addPlaceholder(piece.width, piece.height, place, ck.TextBaseline.Alphabetic, piece.height);
+      } else if (piece.style === style.text && !piece.style.raise) {
+        builder.addText(piece.text);
+      } else {
+        pushStyle(builder, piece.style, style);
+        builder.addText(piece.text);
+        builder.pop();
+      }
+    }
+    const paragraph = builder.build();
+    paragraph.layout(width);
+    return paragraph;
+  } finally {
+    builder.delete();
+  }
+}
+
+function paragraphStyle(style: ParagraphStyle) {
+  const ck = skia();
+  const aligns = {
+    start: ck.TextAlign.Start,
+    end: ck.TextAlign.End,
+    left: ck.TextAlign.Left,
+    right: ck.TextAlign.Right,
+    center: ck.TextAlign.Center,
+    justify: ck.TextAlign.Justify,
+  };
+  const { families, size } = style.text;
+  return new ck.ParagraphStyle({
+    textAlign: aligns[style.align],
+    textDirection: style.direction === 'rtl' ? ck.TextDirection.RTL : ck.TextDirection.LTR,
+    textStyle: skiaTextStyle(style.text, style),
+    strutStyle: {
+      strutEnabled: true,
+      forceStrutHeight: !style.linesGrow,
+      fontFamilies: families as string[],
+      fontSize: size,
+      heightMultiplier: style.lineHeight / size,
+      halfLeading: true,
+    },
+    ...(style.maxLines === undefined ? {} : { maxLines: style.maxLines }),
+    ...(style.ellipsis === undefined ? {} : { ellipsis: style.ellipsis }),
+    replaceTabCharacters: true,
+    applyRoundingHack: false,
+  });
+}
+
+function skiaTextStyle(style: TextStyle, paragraph: ParagraphStyle): SkiaTextStyle {
+  const ck = skia();
+  const decoration =
+    (style.underline ? ck.UnderlineDecoration : 0) |
+    (style.overline ? ck.OverlineDecoration : 0) |
+    (style.lineThrough ? ck.LineThroughDecoration : 0);
+  return new ck.TextStyle({
+    fontFamilies: style.families as string[],
+    fontSize: style.size,
+    color: skiaColor(style.color),
+    fontStyle: {
+      weight: { value: style.weight ?? 400 },
+      slant: style.italic ? ck.FontSlant.Italic : ck.FontSlant.Upright,
+    },
+    ...(decoration ? { decoration, decorationColor: skiaColor(style.color) } : {}),
+    ...(style.letterSpacing ? { letterSpacing: style.letterSpacing } : {}),
+    ...(style.wordSpacing ? { wordSpacing: style.wordSpacing } : {}),
+    ...(style.closePunctuation ? { fontFeatures: [{ name: 'chws', value: 1 }] } : {}),
+    // Where lines may grow, letters must ask for less than the strut, or larger fallback fonts would push them.
+    ...(paragraph.linesGrow ? { heightMultiplier: 1, halfLeading: true } : {}),
+  });
+}
+
+function pushStyle(builder: ParagraphBuilder, style: TextStyle, paragraph: ParagraphStyle): void {
+  const textStyle = skiaTextStyle(style, paragraph);
+  if (!style.raise) {
+    builder.pushStyle(textStyle);
+    return;
+  }
+  // The library has no baseline shift. A paint that moves what it draws leaves the run in its text.
+  const ck = skia();
+  const shift = ck.ImageFilter.MakeOffset(0, -style.raise, null);
+  withPaint(style.color, (letters) => {
+    letters.setImageFilter(shift);
+    withPaint(0, (background) => builder.pushPaintStyle(textStyle, letters, background));
+  });
+  shift.delete();
+}

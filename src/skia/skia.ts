@@ -1,0 +1,54 @@
+import CanvasKitInit, { type CanvasKit, type Paint } from 'canvaskit-wasm';
+import type { Color } from '../common/color.ts';
+
+let instance: CanvasKit | undefined;
+let starting: Promise<void> | undefined;
+
+/**
+ * Starts the text and drawing library; everything else in this folder needs it first.
+ * Later calls wait for the same start; one that failed can be tried again.
+ * In Node the library finds its binary itself.
+ */
+export function loadSkia(wasmUrl?: string): Promise<void> {
+  starting ??= CanvasKitInit(wasmUrl === undefined ? undefined : { locateFile: () => wasmUrl }).then(
+    (loaded) => {
+      instance = loaded;
+    },
+    (error: unknown) => {
+      starting = undefined;
+      throw error;
+    },
+  );
+  return starting;
+}
+
+export function isSkiaLoaded(): boolean {
+  return instance !== undefined;
+}
+
+/** The library itself. Nothing in its memory is collected: whoever makes an object deletes it. */
+export function skia(): CanvasKit {
+  if (!instance) throw new Error('The text library is not loaded yet.');
+  return instance;
+}
+
+export function skiaColor(color: Color): Float32Array {
+  return Float32Array.of(
+    ((color >>> 16) & 255) / 255,
+    ((color >>> 8) & 255) / 255,
+    (color & 255) / 255,
+    (color >>> 24) / 255,
+  );
+}
+
+/** Gives `draw` a fresh anti-aliased paint and deletes it afterwards. */
+export function withPaint<T>(color: Color, draw: (paint: Paint) => T): T {
+  const paint = new (skia().Paint)();
+  try {
+    paint.setAntiAlias(true);
+    paint.setColor(skiaColor(color));
+    return draw(paint);
+  } finally {
+    paint.delete();
+  }
+}
