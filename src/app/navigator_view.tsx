@@ -66,6 +66,7 @@ function RouteView({ route, top, closing, covered, children }: RouteViewProps) {
       ref={frame}
       className={classes.join(' ')}
       data-route={route.name}
+      data-closing={closing}
       inert={!top}
       tabIndex={-1}
       onFocus={(event: FocusEvent<HTMLElement>) => {

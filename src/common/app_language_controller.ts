@@ -34,9 +34,7 @@ export class AppLanguageController extends ChangeNotifier implements LanguageCon
     return appLanguageLocales[this._language];
   }
 
-  tr(chinese: string, english: string): string {
-    return this.isEnglish ? english : chinese;
-  }
+  readonly tr = (chinese: string, english: string): string => (this.isEnglish ? english : chinese);
 
   /** The language changes at once; rejects when the choice could not be stored. */
   async choose(language: AppLanguage): Promise<void> {

@@ -9,8 +9,10 @@ export interface AppColors {
   readonly brand: Color;
   /** Active or actionable. */
   readonly accent: Color;
-  /** Text and icons on the accent, the brand and the primary button. */
-  readonly onAccent: Color;
+  /** The fill of the main button, from its start to its end; dark enough for its text. */
+  readonly primary: Color;
+  readonly primaryEnd: Color;
+  readonly onPrimary: Color;
   readonly pageBackground: Color;
   /** Bars, sheets and dialogs. */
   readonly surface: Color;
@@ -27,6 +29,7 @@ export interface AppColors {
   readonly secondaryText: Color;
   /** Destructive actions and errors. */
   readonly danger: Color;
+  readonly onDanger: Color;
   readonly rank1: Color;
   readonly rank2: Color;
   readonly rank3: Color;
@@ -40,7 +43,9 @@ const light: AppColors = {
   brightness: 'light',
   brand: 0xff1689fa,
   accent: 0xff1689fa,
-  onAccent: 0xffffffff,
+  primary: 0xff1478e4,
+  primaryEnd: 0xff0b62c9,
+  onPrimary: 0xffffffff,
   pageBackground: 0xfff4f5f7,
   surface: 0xffffffff,
   cardSurface: 0xffffffff,
@@ -52,6 +57,7 @@ const light: AppColors = {
   primaryText: 0xff1b1b1b,
   secondaryText: 0xff68717d,
   danger: 0xffe5484d,
+  onDanger: 0xffffffff,
   rank1: 0xffe5484d,
   rank2: 0xfff27b35,
   rank3: 0xfff2a93b,
@@ -64,7 +70,9 @@ const dark: AppColors = {
   brightness: 'dark',
   brand: 0xff83bdff,
   accent: 0xff83bdff,
-  onAccent: 0xff0b1a2b,
+  primary: 0xff83bdff,
+  primaryEnd: 0xff5fa8fb,
+  onPrimary: 0xff0b1a2b,
   pageBackground: 0xff121416,
   surface: 0xff1a1d20,
   cardSurface: 0xff1e2125,
@@ -76,6 +84,7 @@ const dark: AppColors = {
   primaryText: 0xffe6e9ed,
   secondaryText: 0xffa6adb6,
   danger: 0xffff8a8e,
+  onDanger: 0xff2b0b0d,
   rank1: 0xffff7a7e,
   rank2: 0xffffa05c,
   rank3: 0xffffc56a,

@@ -87,9 +87,8 @@ class ElementContext implements ViewContext {
     return this.appLanguage === 'english';
   }
 
-  tr(chinese: string, english: string): string {
-    return this.isEnglish ? english : chinese;
-  }
+  /** Bound, so that a component can take it out of its context. */
+  readonly tr = (chinese: string, english: string): string => (this.isEnglish ? english : chinese);
 
   get colors(): AppColors {
     return systemColors.value;

@@ -1,0 +1,24 @@
+import { useViewContext } from '../view_context.ts';
+import styles from './section_header.module.css';
+
+export interface SectionHeaderProps {
+  readonly title: string;
+  readonly moreLabel?: string;
+  /** Without it no link shows. */
+  readonly onMore?: (() => void) | undefined;
+  readonly moreTestId?: string;
+}
+
+export function SectionHeader({ title, moreLabel = '更多', onMore, moreTestId }: SectionHeaderProps) {
+  const { tr } = useViewContext();
+  return (
+    <div className={styles.header}>
+      <h2>{title}</h2>
+      {onMore && (
+        <button type="button" onClick={onMore} data-testid={moreTestId}>
+          {moreLabel === '更多' ? tr('更多', 'More') : moreLabel} ›
+        </button>
+      )}
+    </div>
+  );
+}

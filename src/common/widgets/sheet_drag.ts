@@ -1,0 +1,149 @@
+const slop = 6;
+/** Pixels a millisecond from which a release counts as a throw. */
+const throwSpeed = 0.5;
+const settleDuration = 260;
+
+export interface SheetDragTarget {
+  readonly sheet: HTMLElement;
+  readonly barrier: HTMLElement;
+  /** Heights in pixels at which the sheet may rest, rising. */
+  stops(): readonly number[];
+  /** The height at which the sheet rests now is this stop. */
+  rest(index: number): void;
+  close(): void;
+}
+
+/** The stop at which a sheet comes to rest: the next one in the direction of a throw, else the nearest. */
+export function restingStop(stops: readonly number[], height: number, speed: number): number {
+  if (speed > throwSpeed) return stops.findLast((stop) => stop < height) ?? 0;
+  if (speed < -throwSpeed) return stops.find((stop) => stop > height) ?? stops.at(-1)!;
+  return stops.reduce((best, stop) => (Math.abs(stop - height) < Math.abs(best - height) ? stop : best));
+}
+
+/**
+ * Lets a sheet follow the finger. While it moves it has its greatest height and lies partly below the edge, so that its
+ * content is cut off and not laid out again. Returns the function that ends it.
+ */
+export function followFinger(target: SheetDragTarget): () => void {
+  const { sheet, barrier } = target;
+  let start: { readonly x: number; readonly y: number } | undefined;
+  let dragging = false;
+  let greatest = 0;
+  let startHeight = 0;
+  let height = 0;
+  let last = { y: 0, time: 0, speed: 0 };
+  let settling: ReturnType<typeof setTimeout> | undefined;
+
+  const place = (duration: number) => {
+    const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const timing = still ? '0s' : `${duration}ms cubic-bezier(0.2, 0.8, 0.2, 1)`;
+    sheet.style.transition = `translate ${timing}`;
+    sheet.style.translate = `0 ${greatest - height}px`;
+    barrier.style.transition = `opacity ${timing}`;
+    barrier.style.opacity = `${Math.min(1, height / target.stops()[0]!)}`;
+  };
+  const letGo = () => {
+    for (const property of ['transition', 'translate', 'height']) sheet.style.removeProperty(property);
+    for (const property of ['transition', 'opacity']) barrier.style.removeProperty(property);
+  };
+
+  const begin = (x: number, y: number) => {
+    start = { x, y };
+    last = { y, time: performance.now(), speed: 0 };
+  };
+
+  /** Whether the movement belongs to the sheet; decided at its first step. */
+  const takesOver = (x: number, y: number, from: EventTarget | null): boolean => {
+    const dx = x - start!.x;
+    const dy = y - start!.y;
+    if (Math.abs(dx) > Math.abs(dy)) return false;
+    const shown = sheet.parentElement!.getBoundingClientRect().bottom - sheet.getBoundingClientRect().top;
+    if (dy > 0 ? isScrolled(from, sheet) : shown >= target.stops().at(-1)! - 1) return false;
+    clearTimeout(settling);
+    greatest = target.stops().at(-1)!;
+    startHeight = height = shown;
+    sheet.style.height = `${greatest}px`;
+    return true;
+  };
+
+  /** True when the sheet has taken the movement. */
+  const move = (x: number, y: number, from: EventTarget | null): boolean => {
+    if (!start) return false;
+    if (!dragging) {
+      if (!takesOver(x, y, from)) {
+        start = undefined;
+        return false;
+      }
+      dragging = true;
+    }
+    const now = performance.now();
+    if (now > last.time) last = { y, time: now, speed: (y - last.y) / (now - last.time) };
+    height = Math.min(greatest, Math.max(0, startHeight - (y - start.y)));
+    place(0);
+    return true;
+  };
+
+  const end = () => {
+    start = undefined;
+    if (!dragging) return;
+    dragging = false;
+    // A finger that rested before it was lifted throws nothing.
+    const speed = performance.now() - last.time > 80 ? 0 : last.speed;
+    const stops = target.stops();
+    height = restingStop([0, ...stops], height, speed);
+    if (height === 0) {
+      target.close();
+      return;
+    }
+    place(settleDuration);
+    settling = setTimeout(() => {
+      letGo();
+      target.rest(stops.indexOf(height));
+    }, settleDuration);
+  };
+
+  const onTouchStart = ({ touches }: TouchEvent) => {
+    if (touches.length === 1) begin(touches[0]!.clientX, touches[0]!.clientY);
+    else end();
+  };
+  const onTouchMove = (event: TouchEvent) => {
+    const { clientX, clientY } = event.touches[0]!;
+    if (!dragging && (!event.cancelable || event.defaultPrevented)) start = undefined;
+    if (move(clientX, clientY, event.target)) event.preventDefault();
+  };
+
+  const onPointerDown = (event: PointerEvent) => {
+    const holdsControl = (event.target as Element).closest('button, a, input, textarea, [role=button], [role=slider]');
+    if (event.pointerType === 'mouse' && event.button === 0 && !holdsControl) begin(event.clientX, event.clientY);
+  };
+  const onPointerMove = (event: PointerEvent) => {
+    if (event.pointerType !== 'mouse' || !start) return;
+    if (!dragging && Math.hypot(event.clientX - start.x, event.clientY - start.y) < slop) return;
+    move(event.clientX, event.clientY, event.target);
+  };
+  const onPointerUp = (event: PointerEvent) => {
+    if (event.pointerType === 'mouse') end();
+  };
+
+  const ending = new AbortController();
+  const { signal } = ending;
+  sheet.addEventListener('touchstart', onTouchStart, { passive: true, signal });
+  sheet.addEventListener('touchmove', onTouchMove, { passive: false, signal });
+  sheet.addEventListener('touchend', end, { signal });
+  sheet.addEventListener('touchcancel', end, { signal });
+  sheet.addEventListener('pointerdown', onPointerDown, { signal });
+  window.addEventListener('pointermove', onPointerMove, { signal });
+  window.addEventListener('pointerup', onPointerUp, { signal });
+  return () => {
+    clearTimeout(settling);
+    ending.abort();
+  };
+}
+
+/** Something between the touched element and the sheet is not at its top: the movement scrolls it. */
+function isScrolled(from: EventTarget | null, sheet: HTMLElement): boolean {
+  for (let element = from as Element | null; element && element !== sheet; element = element.parentElement) {
+    if (element.scrollTop > 0) return true;
+  }
+  return false;
+}

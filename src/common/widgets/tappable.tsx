@@ -1,0 +1,85 @@
+import { type CSSProperties, type KeyboardEvent, type PointerEvent, type ReactNode, useEffect, useRef } from 'react';
+
+const longPressDelay = 500;
+const slop = 10;
+
+export interface TappableProps {
+  /** Without it the element is not a button. */
+  readonly onTap?: (() => void) | undefined;
+  /** A finger held still, or a click with the second mouse button. */
+  readonly onLongPress?: (() => void) | undefined;
+  readonly label?: string | undefined;
+  readonly className?: string | undefined;
+  readonly style?: CSSProperties | undefined;
+  readonly testId?: string | undefined;
+  readonly children: ReactNode;
+}
+
+/** An area that acts on a tap and, unlike a button element, may hold buttons of its own. */
+export function Tappable({ onTap, onLongPress, label, className, style, testId, children }: TappableProps) {
+  const press = useRef<{ x: number; y: number; timer: ReturnType<typeof setTimeout> }>(undefined);
+  const swallowClick = useRef(false);
+
+  const cancel = () => {
+    clearTimeout(press.current?.timer);
+    press.current = undefined;
+  };
+  useEffect(() => () => clearTimeout(press.current?.timer), []);
+
+  if (!onTap && !onLongPress) {
+    return (
+      <div className={className} style={style} data-testid={testId} aria-label={label}>
+        {children}
+      </div>
+    );
+  }
+
+  const longPress = () => {
+    cancel();
+    swallowClick.current = true;
+    onLongPress?.();
+  };
+  const onPointerDown = ({ clientX: x, clientY: y, pointerType }: PointerEvent) => {
+    cancel();
+    swallowClick.current = false;
+    if (onLongPress && pointerType !== 'mouse') press.current = { x, y, timer: setTimeout(longPress, longPressDelay) };
+  };
+  const onPointerMove = ({ clientX, clientY }: PointerEvent) => {
+    const start = press.current;
+    if (start && Math.hypot(clientX - start.x, clientY - start.y) > slop) cancel();
+  };
+
+  return (
+    <div
+      className={className}
+      style={{ cursor: 'pointer', touchAction: 'manipulation', WebkitTouchCallout: 'none', ...style }}
+      data-testid={testId}
+      role="button"
+      tabIndex={0}
+      aria-label={label}
+      onClick={(event) => {
+        const target = (event.target as Element).closest('button, a, input, [role=button]');
+        if (target !== event.currentTarget) return;
+        if (!swallowClick.current) onTap?.();
+        swallowClick.current = false;
+      }}
+      onKeyDown={(event: KeyboardEvent) => {
+        if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
+        event.preventDefault();
+        onTap?.();
+      }}
+      onPointerDown={onPointerDown}
+      onPointerMove={onPointerMove}
+      onPointerUp={cancel}
+      onPointerCancel={cancel}
+      onContextMenu={(event) => {
+        if (!onLongPress) return;
+        event.preventDefault();
+        // Some phones send this for the same long press.
+        if (!swallowClick.current) longPress();
+      }}
+    >
+      {children}
+    </div>
+  );
+}
