@@ -1,0 +1,69 @@
+/**
+ * Tells work that waits whether it was overtaken. Nothing is cancelled: a step takes a check before it first waits
+ * and drops its result when the check fails afterwards.
+ */
+export class Generations {
+  private _isOpen = false;
+  private _openGeneration = 0;
+  private _navigationGeneration = 0;
+  private _windowGeneration = 0;
+
+  /** A book is open, though its first page may not show yet. */
+  get isOpen(): boolean {
+    return this._isOpen;
+  }
+
+  /** Rises when a book closes and when its layout starts anew. */
+  get openGeneration(): number {
+    return this._openGeneration;
+  }
+
+  /** Rises whenever somebody goes elsewhere; only the newest jump arrives. */
+  get navigationGeneration(): number {
+    return this._navigationGeneration;
+  }
+
+  bookOpened(): void {
+    this._isOpen = true;
+  }
+
+  bookClosed(): void {
+    this._isOpen = false;
+    this._openGeneration++;
+    this._navigationGeneration++;
+  }
+
+  layoutStarted(): void {
+    this._openGeneration++;
+    this._navigationGeneration++;
+  }
+
+  navigationStarted(): void {
+    this._navigationGeneration++;
+  }
+
+  /** Rises with every preparation of the pages around the current one. */
+  windowStarted(): void {
+    this._windowGeneration++;
+  }
+
+  /** True while the same book is open in the same layout. */
+  sameLayout(): () => boolean {
+    const open = this._openGeneration;
+    return () => this._isOpen && this._openGeneration === open;
+  }
+
+  /** True while, besides, nobody went elsewhere. */
+  samePlace(): () => boolean {
+    const sameLayout = this.sameLayout();
+    const navigation = this._navigationGeneration;
+    return () => sameLayout() && this._navigationGeneration === navigation;
+  }
+
+  /** True while, in the same layout, no newer preparation began. */
+  sameWindow(): () => boolean {
+    const sameLayout = this.sameLayout();
+    const window = this._windowGeneration;
+    return () => sameLayout() && this._windowGeneration === window;
+  }
+}

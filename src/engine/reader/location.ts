@@ -1,0 +1,19 @@
+/** Where the reader is. */
+export interface Location {
+  /** Empty only when the section has nothing that a position could name. */
+  readonly cfi: string;
+  /** Of the whole book, 0 to 1. */
+  readonly fraction: number;
+  /** Spine index. */
+  readonly sectionIndex: number;
+  /** The entry of the contents that the section falls under. */
+  readonly tocId: number | undefined;
+  readonly chapterTitle: string | undefined;
+  /** From 1, within the section; undefined while the text scrolls, like `pageCount`. */
+  readonly page: number | undefined;
+  /** Grows while the section is being laid out. */
+  readonly pageCount: number | undefined;
+  /** From 1, in the book's location table, once there is one. */
+  readonly location: number | undefined;
+  readonly locationTotal: number | undefined;
+}
