@@ -1,7 +1,9 @@
 import { buildBoxes } from '../box/box_builder.ts';
+import { BookStyles } from '../css/book_styles.ts';
 import { findElement, parseMarkup, parseMarkupBytes } from '../dom/markup.ts';
-import { RDocument, type RElement } from '../dom/node_tree.ts';
+import { descendants, RDocument, type RElement } from '../dom/node_tree.ts';
 import { SectionText } from '../dom/section_text.ts';
+import { decodeText } from '../dom/text_decoding.ts';
 import { BookOpenException } from '../worker/book_errors.ts';
 import type { SectionModel } from '../worker/section_model.ts';
 import { BookArchive } from './book_archive.ts';
@@ -10,6 +12,7 @@ import { readContents } from './contents.ts';
 import { readEncryption } from './encryption.ts';
 import { revealFont, type FontObfuscation } from './font_obfuscation.ts';
 import { readPackage, type PackageDocument } from './package_document.ts';
+import { ResourceResolver } from './resource_resolver.ts';
 import { findSection, type SectionSource } from './section_source.ts';
 import { ArchiveError } from './zip_archive.ts';
 
@@ -19,12 +22,17 @@ export class BookDocument {
   private readonly _archive: BookArchive;
   private readonly _package: PackageDocument;
   private readonly _sources: readonly SectionSource[];
+  private readonly _styles: BookStyles;
   private readonly _scrambled: ReadonlyMap<string, FontObfuscation | undefined>;
 
   private constructor(archive: BookArchive, book: PackageDocument) {
     this._archive = archive;
     this._package = book;
     this._scrambled = readEncryption(archive);
+    this._styles = new BookStyles({
+      readText: (path) => this._readText(path),
+      find: (base, href) => archive.find(ResourceResolver.resolve(base, href))?.name,
+    });
     this._sources = book.spine.map((item) => findSection(archive, book.manifest, item.idref));
     const spine: SpineItem[] = book.spine.map((item, index) => {
       const { path } = this._sources[index]!;
@@ -59,15 +67,17 @@ export class BookDocument {
   /** The section ready to be laid out. Throws when its file is missing or can't be read. */
   section(index: number): SectionModel {
     const document = this.sectionDocument(index);
-    const boxes = buildBoxes(document.root);
-    return {
-      index,
-      document,
-      text: SectionText.fromBoxes(boxes),
-      boxes,
-      fontFaces: [],
-      language: languageOf(document.root),
-    };
+    const { root } = document;
+    const { path } = this._sources[index]!;
+    const language = languageOf(root);
+    const { cascade, fontFaces } = this._styles.of(root, path);
+    const boxes = buildBoxes(root, {
+      cascade,
+      picturePath: (href) => this._picturePath(path, href),
+      language: language || this.info.language,
+    });
+    keepPageAttributes(root);
+    return { index, document, text: SectionText.fromBoxes(boxes), boxes, fontFaces, language };
   }
 
   /** The section's tree alone, which takes a third of the time. */
@@ -89,6 +99,33 @@ export class BookDocument {
     const method = this._scrambled.get(entry.name);
     if (method) revealFont(bytes, method, this._package.identifiers);
     return bytes;
+  }
+
+  private _readText(path: string): string | undefined {
+    try {
+      const bytes = this.bytesOf(path);
+      return bytes && decodeText(bytes);
+    } catch {
+      return undefined;
+    }
+  }
+
+  private _picturePath(base: string, href: string): string {
+    const path = ResourceResolver.resolve(base, href);
+    return this._archive.find(path)?.name ?? path;
+  }
+}
+
+/** Only these serve the page; the others would double what is sent to it. */
+function keepPageAttributes(root: RElement): void {
+  for (const element of [root, ...descendants(root)]) {
+    if (element.kind !== 'element') continue;
+    const { id, lang, 'xml:lang': xmlLang } = element.attributes;
+    const kept: Record<string, string> = {};
+    if (id !== undefined) kept['id'] = id;
+    if (lang !== undefined) kept['lang'] = lang;
+    if (xmlLang !== undefined) kept['xml:lang'] = xmlLang;
+    (element as { attributes: RElement['attributes'] }).attributes = kept;
   }
 }
 

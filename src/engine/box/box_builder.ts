@@ -1,50 +1,338 @@
-import { zeroInsets } from '../../common/geometry.ts';
-import type { ComputedStyle, TextStyleSpec } from '../css/computed_style.ts';
-import type { RElement } from '../dom/node_tree.ts';
-import type { BlockBox } from './boxes.ts';
-import { ParagraphBuilder } from './paragraph_builder.ts';
+import type { Cascade } from '../css/cascade.ts';
+import type { TextDirection } from '../css/computed_style.ts';
+import { initialStyle, type ElementStyle } from '../css/element_style.ts';
+import { StylePool } from '../css/style_pool.ts';
+import { plainText, words } from '../dom/markup.ts';
+import type { RElement, RText } from '../dom/node_tree.ts';
+import { BlockFlow } from './block_flow.ts';
+import type { BlockBox, InlineImage, InlineItem, ParagraphBox, TableRowBox } from './boxes.ts';
+import { startsWithCjk } from './cjk.ts';
+import { listMarker } from './list_marker.ts';
+import { ParagraphBuilder, type GeneratedText, type TextContext } from './paragraph_builder.ts';
+import { inlineSize, pictureSize, roomIn, type PictureSize } from './picture.ts';
+import { quotationMarks } from './quotation_marks.ts';
+import { TableColumns } from './table_columns.ts';
 
-const blockTags = new Set(
-  ('html body div p h1 h2 h3 h4 h5 h6 ul ol li dl dt dd blockquote pre section article aside nav header footer main'
-    + ' figure figcaption table tbody thead tr td th hr').split(' '),
-);
-const hiddenTags = new Set(['head', 'script', 'style', 'template', 'rp']);
-
-const plainStyle: ComputedStyle = {
-  fontSize: 16, textAlign: undefined, textIndent: 0, margin: zeroInsets, padding: zeroInsets,
-  pageBreakBefore: false, pageBreakAfter: false, direction: 'ltr',
-};
-const plainText: TextStyleSpec = {
-  fontSize: 16, fontWeight: 400, italic: false, fontFamilies: [],
-  decoration: { underline: false, overline: false, lineThrough: false },
-  transform: 'none', letterSpacing: 0, wordSpacing: 0, isLink: false, script: 'none',
-};
+/** What a section's boxes are made with, besides its tree. */
+export interface BoxOptions {
+  readonly cascade: Cascade;
+  /** The archive path of a picture; empty for none. */
+  readonly picturePath: (href: string) => string;
+  /** Holds where the section itself names none. */
+  readonly language: string;
+}
 
 /** The block boxes of a section in document order. */
-export function buildBoxes(root: RElement): BlockBox[] {
-  const boxes: BlockBox[] = [];
-  let leaves = 0;
-  let paragraph = new ParagraphBuilder();
+export function buildBoxes(root: RElement, options: BoxOptions): BlockBox[] {
+  return new BoxBuilder(options).build(root);
+}
 
-  const flush = (element: RElement) => {
-    const items = paragraph.finish();
-    paragraph = new ParagraphBuilder();
-    if (items.length > 0) boxes.push({ kind: 'paragraph', element, style: plainStyle, leaf: leaves++, items });
-  };
-  const visit = (element: RElement, href: string | undefined) => {
-    if (hiddenTags.has(element.tag)) return;
-    if (element.tag === 'br') return paragraph.addBreak();
-    const block = blockTags.has(element.tag);
-    if (block) flush(element.parent ?? element);
-    const target = element.tag === 'a' ? element.attributes['href'] ?? href : href;
+/** What holds for all that lies inside an element. */
+interface Context extends TextContext {
+  readonly element: ElementStyle;
+  readonly language: string;
+  /** Quotations around it. */
+  readonly quotes: number;
+  /** Counts the items of the nearest list. */
+  readonly list: { next: number; readonly step: number } | undefined;
+  /** The share of the page's width that percentages refer to. */
+  readonly room: number;
+}
+
+interface Row {
+  readonly context: Context;
+  readonly cells: readonly RElement[];
+}
+
+const listTags = new Set(['ol', 'ul', 'menu', 'dir']);
+const rightToLeft = /^(?:ar|he|iw|fa|ur|yi|ji|ps|sd|ug|dv|ckb|syr)(?:-|$)/i;
+
+class BoxBuilder {
+  private readonly _options: BoxOptions;
+  private readonly _styles = new StylePool();
+  private readonly _flow = new BlockFlow(this._styles);
+  private readonly _pictures = new Map<InlineItem, PictureSize>();
+  private readonly _generated: GeneratedText[] = [];
+  private _paragraph = new ParagraphBuilder(this._generated);
+  private _leaves = 0;
+  private _inCell = false;
+  /** A list item's mark, until the item shows something. */
+  private _marker: { readonly text: string; readonly context: Context } | undefined;
+
+  constructor(options: BoxOptions) {
+    this._options = options;
+  }
+
+  build(root: RElement): BlockBox[] {
+    this._visit(root, {
+      ...this._textContext(initialStyle, undefined, false),
+      element: initialStyle, language: this._options.language, quotes: 0, list: undefined, room: 1,
+    });
+    // Marks after the last text, as in a list of pictures, have no neighbour to share a node with.
+    for (const text of this._generated) text.node = { kind: 'text', text: '', parent: root, cfiIndex: 1 };
+    return this._flow.finish();
+  }
+
+  private _visit(element: RElement, outer: Context): void {
+    const style = this._options.cascade.styleOf(element, outer.element);
+    if (style.display === 'none') return;
+    const context = this._contextIn(element, style, outer);
+    if (style.display !== 'inline') {
+      this._readBlock(element, context);
+    } else if ((style.breakBefore || style.breakAfter) && !this._inCell && isEmpty(element)) {
+      this._closeParagraph(outer);
+      this._flow.addPageBreak(element);
+    } else {
+      this._readContent(element, context);
+    }
+  }
+
+  private _contextIn(element: RElement, style: ElementStyle, outer: Context): Context {
+    const { attributes, tag } = element;
+    const isFootnoteRef = outer.isFootnoteRef || attributes['role'] === 'doc-noteref'
+      || words(attributes['epub:type']).includes('noteref');
+    return {
+      ...this._textContext(style, tag === 'a' ? attributes['href'] ?? outer.href : outer.href, isFootnoteRef),
+      element: style,
+      language: attributes['xml:lang'] ?? attributes['lang'] ?? outer.language,
+      quotes: tag === 'q' ? outer.quotes + 1 : outer.quotes,
+      list: listTags.has(tag) ? newList(element) : outer.list,
+      room: roomIn(style, outer.room),
+    };
+  }
+
+  private _textContext(style: ElementStyle, href: string | undefined, isFootnoteRef: boolean): TextContext {
+    return { style: this._styles.text(style, href !== undefined), whiteSpace: style.whiteSpace, href, isFootnoteRef };
+  }
+
+  private _readBlock(element: RElement, context: Context): void {
+    if (context.element.display === 'listItem') this._marker = { text: markerOf(element, context), context };
+    if (this._inCell) {
+      this._paragraph.startLine();
+      this._readContent(element, context);
+      this._showMarker();
+      this._paragraph.startLine();
+      return;
+    }
+    this._closeParagraph(context);
+    this._flow.open(element, context.element, directionOf(context));
+    this._readContent(element, context);
+    if (context.element.display === 'listItem') this._showMarker();
+    this._closeParagraph(context);
+    this._flow.close();
+  }
+
+  private _readContent(element: RElement, context: Context): void {
+    switch (element.tag) {
+      case 'br': return this._paragraph.addBreak();
+      case 'img': return this._addPicture(element, element.attributes['src'], context);
+      case 'image': return this._addPicture(element, element.attributes['xlink:href'] ?? element.attributes['href'], context);
+      case 'hr': return this._addRule(element);
+      case 'table': return this._readTable(element, context);
+      case 'math': return this._readFormula(element, context);
+      case 'rt': return this._readReading(element, context);
+      case 'q': {
+        const [open, close] = quotationMarks(context.language, context.quotes - 1);
+        this._paragraph.addGenerated(open, context);
+        this._readChildren(element, context);
+        return this._paragraph.addGenerated(close, context);
+      }
+      case 'object': case 'embed':
+        if (/^image\/(?!svg)/.test(element.attributes['type'] ?? '')) {
+          return this._addPicture(element, element.attributes['data'] ?? element.attributes['src'], context);
+        }
+    }
+    this._readChildren(element, context);
+  }
+
+  private _readChildren(element: RElement, context: Context): void {
     for (const child of element.children) {
-      if (child.kind === 'element') visit(child, target);
-      else {
-        paragraph.addText(child, { style: plainText, whiteSpace: 'collapse', href: target, isFootnoteRef: false });
+      if (child.kind === 'element') this._visit(child, context);
+      else if (element.tag !== 'ruby' || !isBlank(child)) this._addText(child, context);
+    }
+  }
+
+  private _addText(node: RText, context: Context): void {
+    if (!context.element.visible) return;
+    if (this._marker && !isBlank(node)) this._showMarker();
+    this._paragraph.addText(node, context);
+  }
+
+  private _showMarker(): void {
+    const marker = this._marker;
+    this._marker = undefined;
+    if (marker && marker.text !== '') this._paragraph.addGenerated(marker.text, marker.context);
+  }
+
+  private _addPicture(element: RElement, href: string | undefined, context: Context): void {
+    const path = href === undefined || !context.element.visible ? '' : this._options.picturePath(href);
+    if (path === '') return;
+    this._showMarker();
+    const size = pictureSize(element, context.element, context.room);
+    const image: InlineImage = { kind: 'image', element, path, ...inlineSize(size) };
+    this._pictures.set(image, size);
+    this._paragraph.addImage(image);
+  }
+
+  private _addRule(element: RElement): void {
+    if (this._inCell) this._paragraph.startLine();
+    else this._flow.add({ kind: 'rule', element, leaf: undefined });
+  }
+
+  /** A formula reads as the text of its signs; white space between them only lays out the source. */
+  private _readFormula(element: RElement, context: Context): void {
+    let found = false;
+    const read = (parent: RElement) => {
+      for (const child of parent.children) {
+        if (child.kind === 'element') {
+          if (!child.tag.startsWith('annotation')) read(child);
+        } else if (!isBlank(child)) {
+          found = true;
+          this._addText(child, context);
+        }
+      }
+    };
+    read(element);
+    const words = element.attributes['alttext'];
+    if (!found && words) this._paragraph.addGenerated(words, context);
+  }
+
+  /** The reading of a word stands in brackets after it. */
+  private _readReading(element: RElement, context: Context): void {
+    const reading = plainText(element);
+    if (reading === '') return;
+    const [open, close] = startsWithCjk(reading) ? '（）' : '()';
+    this._paragraph.dropSpace();
+    this._paragraph.addGenerated(open!, context);
+    this._readChildren(element, context);
+    this._paragraph.dropSpace();
+    this._paragraph.addGenerated(close!, context);
+  }
+
+  private _readTable(element: RElement, context: Context): void {
+    const rows = this._readRows(element, context);
+    if (this._inCell || rows.every((row) => row.cells.length <= 1)) {
+      for (const row of rows) for (const cell of row.cells) this._visit(cell, row.context);
+      return;
+    }
+    this._closeParagraph(context);
+    const columns = new TableColumns();
+    const boxes: TableRowBox[] = rows.map((row) => {
+      const places = columns.placeRow(row.cells);
+      return { cells: row.cells.map((cell, i) => ({ ...places[i]!, content: this._readCell(cell, row.context) })) };
+    });
+    this._flow.add({ kind: 'table', element, leaf: undefined, rows: boxes, columnCount: columns.count });
+  }
+
+  /** The rows with their visible cells. Anything else in a table, such as its caption, stands before it. */
+  private _readRows(element: RElement, context: Context): Row[] {
+    const rows: Row[] = [];
+    const single: RElement[] = [];
+    for (const child of element.children) {
+      if (child.kind === 'text') {
+        if (!isBlank(child)) this._addText(child, context);
+        continue;
+      }
+      const style = this._options.cascade.styleOf(child, context.element);
+      if (style.display === 'none') continue;
+      if (child.tag === 'td' || child.tag === 'th') single.push(child);
+      else if (/^(?:tr|thead|tbody|tfoot)$/.test(child.tag)) {
+        rows.push(...this._readRows(child, this._contextIn(child, style, context)));
+      } else this._visit(child, context);
+    }
+    if (single.length > 0) rows.push({ context, cells: single });
+    return rows;
+  }
+
+  private _readCell(cell: RElement, outer: Context): ParagraphBox {
+    const context = this._contextIn(cell, this._options.cascade.styleOf(cell, outer.element), outer);
+    const paragraph = this._paragraph;
+    this._paragraph = new ParagraphBuilder(this._generated);
+    this._inCell = true;
+    this._readContent(cell, context);
+    let items = this._paragraph.finish(context);
+    this._inCell = false;
+    this._paragraph = paragraph;
+    if (items.length === 1 && items[0]!.kind === 'image') items = [{ ...items[0]!, width: 0, height: 0 }];
+    return {
+      kind: 'paragraph', element: cell, leaf: this._leaves++, items,
+      style: this._flow.placedStyle(context.element, directionOf(context)),
+    };
+  }
+
+  /** Ends the text so far. A picture that has a line to itself becomes a block of its own. */
+  private _closeParagraph(context: Context): void {
+    if (this._paragraph.isEmpty) {
+      this._paragraph = new ParagraphBuilder(this._generated);
+      return;
+    }
+    const items = this._paragraph.finish(context);
+    this._paragraph = new ParagraphBuilder(this._generated);
+    for (const part of splitAtPictures(items)) {
+      const image = lonePicture(part);
+      if (image) {
+        const { element, path } = image;
+        this._flow.add({
+          kind: 'image', element, leaf: undefined, path, alt: element.attributes['alt'], ...this._pictures.get(image)!,
+        });
+      } else {
+        this._flow.add({ kind: 'paragraph', element: this._flow.element, leaf: this._leaves++, items: part });
       }
     }
-    if (block) flush(element);
-  };
-  visit(root, undefined);
-  return boxes;
+  }
+}
+
+function splitAtPictures(items: readonly InlineItem[]): InlineItem[][] {
+  const lines: InlineItem[][] = [[]];
+  for (const item of items) {
+    if (item.kind === 'break') lines.push([]);
+    else lines.at(-1)!.push(item);
+  }
+  const parts: InlineItem[][] = [];
+  let text: InlineItem[] | undefined;
+  for (const line of lines) {
+    if (lonePicture(line)) {
+      parts.push(line);
+      text = undefined;
+    } else if (text) {
+      text.push({ kind: 'break' }, ...line);
+    } else {
+      parts.push((text = line));
+    }
+  }
+  return parts.filter((part) => part.length > 0);
+}
+
+/** The picture of a line with nothing else but a list item's mark. */
+function lonePicture(line: readonly InlineItem[]): InlineImage | undefined {
+  const own = line.filter((item) => item.kind !== 'text' || item.rawStart >= 0);
+  return own.length === 1 && own[0]!.kind === 'image' ? own[0] : undefined;
+}
+
+function newList(element: RElement): Context['list'] {
+  const { start, reversed } = element.attributes;
+  const step = reversed === undefined ? 1 : -1;
+  const first = Number.parseInt(start ?? '', 10);
+  if (Number.isFinite(first)) return { next: first, step };
+  return { next: step > 0 ? 1 : element.children.filter((child) => child.kind === 'element').length, step };
+}
+
+function markerOf(element: RElement, { list, element: style }: Context): string {
+  if (!list) return listMarker(style.listStyle, 1);
+  const own = Number.parseInt(element.attributes['value'] ?? '', 10);
+  const number = Number.isFinite(own) ? own : list.next;
+  list.next = number + list.step;
+  return listMarker(style.listStyle, number);
+}
+
+function directionOf(context: Context): TextDirection {
+  return context.element.direction ?? (rightToLeft.test(context.language) ? 'rtl' : 'ltr');
+}
+
+function isBlank(node: RText): boolean {
+  return !/[^ \t\n\r\f]/.test(node.text);
+}
+
+function isEmpty(element: RElement): boolean {
+  return element.children.every((child) => child.kind === 'text' && isBlank(child));
 }

@@ -1,118 +1,160 @@
 import type { TextStyleSpec } from '../css/computed_style.ts';
+import type { ElementStyle } from '../css/element_style.ts';
 import type { RText } from '../dom/node_tree.ts';
 import type { InlineImage, InlineItem, InlineText } from './boxes.ts';
+import { endsWithCjk, startsWithCjk } from './cjk.ts';
 
-type Writable<T> = { -readonly [K in keyof T]: T[K] };
+/** A run in the making: its white space may still grow or vanish with what follows. */
+type Run = { -readonly [K in keyof Omit<InlineText, 'rawOffsets'>]: InlineText[K] } & { rawOffsets: number[] | undefined };
 
-/** A run in the making. Its white space may still grow or vanish with what follows. */
-interface Run extends Writable<Omit<InlineText, 'rawOffsets'>> {
-  rawOffsets: number[] | undefined;
+/** A text that stands in no node, until a real one lends it its own. */
+export interface GeneratedText {
+  node: RText;
 }
 
-/** What all text inside one inline element shares. */
+/** What all text directly inside one element shares. */
 export interface TextContext {
   readonly style: TextStyleSpec;
-  readonly whiteSpace: 'collapse' | 'lines' | 'keep';
+  readonly whiteSpace: ElementStyle['whiteSpace'];
   readonly href: string | undefined;
   readonly isFootnoteRef: boolean;
 }
 
-const outerSpace = /^[ \t\n\r\f]*|[ \t\n\r\f]*$/g;
-/** White space that doesn't stand as it is: anything but a single blank. */
-const innerSpace = / [ \t\n\r\f]+|[\t\n\r\f][ \t\n\r\f]*/g;
+/** Anything but a single blank between words. */
+const unevenSpace = / [ \t\n\r\f]+|[\t\n\r\f][ \t\n\r\f]*/g;
 
 /** Gathers the content of one paragraph and collapses its white space across all runs. */
 export class ParagraphBuilder {
   private readonly _items: (Run | Exclude<InlineItem, InlineText>)[] = [];
-  /** Nothing but white space since the line began, so more of it vanishes. */
+  /** Generated texts that still wait for a real one, whose node they then share. */
+  private readonly _generated: GeneratedText[];
+  /** Only white space since the line began: more of it vanishes. */
   private _lineStart = true;
-  private _lastRun: Run | undefined;
+  /** The last words on the line. */
+  private _words = '';
   /** White space that shows only if something follows on the line. */
-  private _space: { run: Run; at: number; newline: boolean } | undefined;
+  private _space: { readonly run: Run; readonly at: number; newline: boolean } | undefined;
+  private _lineDue = false;
+
+  /** `generated` is shared by all paragraphs of a section. */
+  constructor(generated: GeneratedText[]) {
+    this._generated = generated;
+  }
+
+  get isEmpty(): boolean {
+    return this._items.length === 0;
+  }
 
   addText(node: RText, context: TextContext): void {
-    const run: Run = {
-      kind: 'text', text: '', style: context.style, node, rawStart: 0, rawOffsets: undefined,
-      href: context.href, isFootnoteRef: context.isFootnoteRef,
-    };
-    this._items.push(run);
-    if (context.whiteSpace === 'keep') this._addKept(run, node.text);
-    else this._addCollapsed(run, node.text, context.whiteSpace === 'lines');
+    const run = newRun('', node, 0, context);
+    if (context.whiteSpace === 'keep') this._addKept(run);
+    else this._addCollapsed(run, context.whiteSpace === 'lines');
   }
 
   /** Text that stands in no node, such as a list marker. */
-  addGenerated(text: string, context: TextContext, node: RText): void {
+  addGenerated(text: string, context: TextContext): void {
     this._showSpace(text);
-    const run: Run = {
-      kind: 'text', text, style: context.style, node, rawStart: -1, rawOffsets: undefined,
-      href: context.href, isFootnoteRef: context.isFootnoteRef,
-    };
-    this._items.push(run);
-    this._lastRun = run;
+    this._place(this._newGenerated(text, context));
+    this._words = text;
     this._lineStart = text.endsWith(' ');
   }
 
   addImage(image: InlineImage): void {
     this._showSpace('');
-    this._items.push(image);
-    this._lastRun = undefined;
+    this._place(image);
+    this._words = '';
     this._lineStart = false;
   }
 
   addBreak(): void {
     this._space = undefined;
+    this._place({ kind: 'break' });
     this._lineStart = true;
-    this._items.push({ kind: 'break' });
   }
 
-  /** The paragraph's items; empty when there was nothing but white space. */
-  finish(): InlineItem[] {
-    const items: InlineItem[] = [];
-    for (const item of this._items) {
-      if (item.kind !== 'text') items.push(item);
-      else if (item.text !== '') items.push(closeRun(item));
+  /** What follows stands on a line of its own. Makes no empty lines. */
+  startLine(): void {
+    this._space = undefined;
+    this._lineStart = true;
+    this._lineDue = true;
+  }
+
+  /** Forgets white space at the end of the text so far. */
+  dropSpace(): void {
+    this._space = undefined;
+  }
+
+  /** The paragraph's items; none when there was nothing but white space. `blank` fills a line that has only a break. */
+  finish(blank: TextContext): InlineItem[] {
+    const last = this._items.at(-1);
+    // The last line ends with the paragraph: its own break would add an empty one.
+    if (last?.kind === 'break') {
+      this._items.pop();
+      if (!this._items.some((item) => item.kind !== 'break')) this._items.unshift(this._newGenerated('\u00a0', blank));
     }
-    return items;
+    if (last?.kind === 'text' && last.text.endsWith('\n') && last.text.length > 1) {
+      last.rawOffsets ??= identity(last.text.length);
+      last.rawOffsets.pop();
+      last.text = last.text.slice(0, -1);
+    }
+    return this._items.map((item) => (item.kind === 'text' ? closeRun(item) : item));
   }
 
-  private _addKept(run: Run, text: string): void {
+  private _newGenerated(text: string, context: TextContext): Run {
+    const run = newRun(text, noNode, -1, context);
+    this._generated.push(run);
+    return run;
+  }
+
+  private _addKept(run: Run): void {
+    const { text } = run.node;
+    // The line break after <pre> belongs to the markup.
+    const start = this.isEmpty && text.startsWith('\n') ? 1 : 0;
+    if (start === text.length) return;
     this._showSpace(text);
-    append(run, text, 0);
-    this._lastRun = run;
+    this._append(run, start === 0 ? text : text.slice(1), start);
+    this._words = text;
     this._lineStart = text.endsWith('\n');
   }
 
-  private _addCollapsed(run: Run, text: string, keepLines: boolean): void {
-    const [start, end] = contentBounds(text);
-    if (start > 0) this._addSpace(run, text, 0, start, keepLines);
+  private _addCollapsed(run: Run, keepLines: boolean): void {
+    const { text } = run.node;
+    let start = 0;
+    while (start < text.length && isSpace(text.charCodeAt(start))) start++;
+    let end = text.length;
+    while (end > start && isSpace(text.charCodeAt(end - 1))) end--;
+
+    if (start > 0) this._addSpace(run, 0, start, keepLines);
+    if (start === end) return;
     let at = start;
-    innerSpace.lastIndex = start;
-    for (let match = innerSpace.exec(text); match && match.index < end; match = innerSpace.exec(text)) {
-      this._addWords(run, text, at, match.index);
-      at = match.index + match[0].length;
-      this._addSpace(run, text, match.index, at, keepLines);
+    unevenSpace.lastIndex = start;
+    for (let match = unevenSpace.exec(text); match && match.index < end; match = unevenSpace.exec(text)) {
+      this._addWords(run, at, match.index);
+      at = unevenSpace.lastIndex;
+      this._addSpace(run, match.index, at, keepLines);
     }
-    if (at < end) this._addWords(run, text, at, end);
-    if (end < text.length && end >= start) this._addSpace(run, text, end, text.length, keepLines);
+    this._addWords(run, at, end);
+    if (end < text.length) this._addSpace(run, end, text.length, keepLines);
   }
 
-  private _addWords(run: Run, text: string, from: number, to: number): void {
-    const words = text.slice(from, to);
+  private _addWords(run: Run, from: number, to: number): void {
+    const words = run.node.text.slice(from, to);
     this._showSpace(words);
-    append(run, words, from);
-    this._lastRun = run;
+    this._append(run, words, from);
+    this._words = words;
     this._lineStart = false;
   }
 
-  private _addSpace(run: Run, text: string, from: number, to: number, keepLines: boolean): void {
-    const newline = text.indexOf('\n', from);
-    if (keepLines && newline >= 0 && newline < to) {
+  private _addSpace(run: Run, from: number, to: number, keepLines: boolean): void {
+    const space = run.node.text.slice(from, to);
+    const newline = space.includes('\n');
+    if (keepLines && newline) {
       this._space = undefined;
-      for (let i = newline; i < to; i++) if (text[i] === '\n') append(run, '\n', i);
+      for (let i = 0; i < space.length; i++) if (space[i] === '\n') this._append(run, '\n', from + i);
       this._lineStart = true;
     } else if (!this._lineStart) {
       this._space ??= { run, at: from, newline: false };
-      this._space.newline ||= newline >= 0 && newline < to;
+      this._space.newline ||= newline;
     }
   }
 
@@ -121,49 +163,54 @@ export class ParagraphBuilder {
     const space = this._space;
     this._space = undefined;
     if (!space) return;
-    if (space.newline && this._lastRun && endsInCjk(this._lastRun.text) && startsWithCjk(next)) return;
-    append(space.run, ' ', space.at);
+    if (space.newline && endsWithCjk(this._words) && startsWithCjk(next)) return;
+    this._append(space.run, ' ', space.at);
+  }
+
+  /** Adds text that begins at the raw offset `from`. The table of offsets is kept only once the two drift apart. */
+  private _append(run: Run, text: string, from: number): void {
+    if (run.text === '') {
+      this._place(run);
+      for (const generated of this._generated) generated.node = run.node;
+      this._generated.length = 0;
+    }
+    if (!run.rawOffsets && from !== run.text.length) run.rawOffsets = identity(run.text.length);
+    if (run.rawOffsets) for (let i = 0; i < text.length; i++) run.rawOffsets.push(from + i);
+    run.text += text;
+  }
+
+  private _place(item: Run | Exclude<InlineItem, InlineText>): void {
+    if (this._lineDue && !this.isEmpty) this._items.push({ kind: 'break' });
+    this._lineDue = false;
+    this._items.push(item);
   }
 }
 
-function contentBounds(text: string): [number, number] {
-  outerSpace.lastIndex = 0;
-  const start = outerSpace.exec(text)![0].length;
-  let end = text.length;
-  while (end > start && isSpace(text.charCodeAt(end - 1))) end--;
-  return [start, end];
-}
+/** Stands in until a generated text knows its neighbour. */
+const noNode = undefined as unknown as RText;
 
-function isSpace(code: number): boolean {
-  return code === 32 || (code >= 9 && code <= 13 && code !== 11);
-}
-
-/** Adds text that begins at the raw offset `from`. A table is kept only once the two drift apart. */
-function append(run: Run, text: string, from: number): void {
-  if (!run.rawOffsets && from !== run.text.length) run.rawOffsets = Array.from({ length: run.text.length }, (_, i) => i);
-  if (run.rawOffsets) for (let i = 0; i < text.length; i++) run.rawOffsets.push(from + i);
-  run.text += text;
+function newRun(text: string, node: RText, rawStart: number, context: TextContext): Run {
+  return {
+    kind: 'text', text, style: context.style, node, rawStart, rawOffsets: undefined,
+    href: context.href, isFootnoteRef: context.isFootnoteRef,
+  };
 }
 
 /** A run covers its whole node, so that a link into dropped white space finds the text beside it. */
 function closeRun(run: Run): InlineText {
-  const length = run.node.text.length;
-  if (run.rawStart < 0 || (!run.rawOffsets && run.text.length === length)) return run;
-  run.rawOffsets ??= Array.from({ length: run.text.length }, (_, i) => i);
+  if (run.rawStart < 0) return run;
+  const { length } = run.node.text;
+  if (!run.rawOffsets && run.text.length === length) return run;
+  run.rawOffsets ??= identity(run.text.length);
   run.rawOffsets[0] = 0;
   run.rawOffsets.push(length);
   return run;
 }
 
-const cjk = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\u3000-\u303f\uff00-\uff65]/u;
-
-function startsWithCjk(text: string): boolean {
-  const code = text.codePointAt(0);
-  return code !== undefined && code > 0x2e7f && cjk.test(String.fromCodePoint(code));
+function identity(length: number): number[] {
+  return Array.from({ length }, (_, i) => i);
 }
 
-function endsInCjk(text: string): boolean {
-  const last = text.charCodeAt(text.length - 1);
-  if (!(last > 0x2e7f)) return false;
-  return cjk.test(last >= 0xdc00 && last < 0xe000 ? text.slice(-2) : text.slice(-1));
+function isSpace(code: number): boolean {
+  return code === 32 || (code >= 9 && code <= 13 && code !== 11);
 }

@@ -24,10 +24,25 @@ export type RNode = RElement | RText;
 
 /** Every node below the element in document order. */
 export function* descendants(element: RElement): Generator<RNode> {
-  for (const child of element.children) {
-    yield child;
-    if (child.kind === 'element') yield* descendants(child);
+  // One generator a level would make every step as slow as the tree is deep.
+  const left = [...element.children].reverse();
+  for (let node = left.pop(); node; node = left.pop()) {
+    yield node;
+    if (node.kind === 'element') for (let i = node.children.length - 1; i >= 0; i--) left.push(node.children[i]!);
   }
+}
+
+/** The child that a position's step leads to. */
+export function childAt(element: RElement, cfiIndex: number): RNode | undefined {
+  const { children } = element;
+  let low = 0;
+  let high = children.length - 1;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (children[middle]!.cfiIndex < cfiIndex) low = middle + 1;
+    else high = middle;
+  }
+  return children[low]?.cfiIndex === cfiIndex ? children[low] : undefined;
 }
 
 /** A chapter's tree with its ids. Built anew on each side of the worker's border. */

@@ -1,0 +1,85 @@
+import type { RElement } from '../dom/node_tree.ts';
+import { computeStyle, type ElementStyle, type SpecifiedStyle } from './element_style.ts';
+import { parseStyleAttribute, type Declarations, type StyleRule, type StyleSheet } from './style_sheet.ts';
+
+/** Who wins over whom; within a layer the more specific selector does, then the later rule. */
+const layers = { defaults: 0, author: 1, attribute: 2, importantAuthor: 3, importantAttribute: 4, importantDefaults: 5 };
+
+interface RankedRule {
+  readonly selector: StyleRule['selector'];
+  readonly style: SpecifiedStyle;
+  readonly layer: number;
+}
+
+/** Computes styles from one set of style sheets. Serves every section that uses the same set. */
+export class Cascade {
+  /** In the order in which they win. */
+  private readonly _rules: RankedRule[] = [];
+  /** Ranks of the rules worth a try, by what an element must have. */
+  private readonly _candidates = { id: new Map(), class: new Map(), tag: new Map(), any: new Map<string, number[]>() };
+  /** Elements with equal rules in equal parents share one style. */
+  private readonly _known = new Map<ElementStyle, Map<string, ElementStyle>>();
+  private readonly _attributes = new Map<string, Declarations>();
+
+  constructor(defaults: StyleSheet, sheets: readonly StyleSheet[]) {
+    this._add(defaults.rules, layers.defaults, layers.importantDefaults);
+    for (const sheet of sheets) this._add(sheet.rules, layers.author, layers.importantAuthor);
+    // Sorting keeps the order of equals.
+    this._rules.sort((a, b) => a.layer - b.layer || a.selector.specificity - b.selector.specificity);
+    this._rules.forEach(({ selector: { key } }, rank) => {
+      const index: Map<string, number[]> = this._candidates[key.kind];
+      const known = index.get(key.name);
+      if (known) known.push(rank);
+      else index.set(key.name, [rank]);
+    });
+  }
+
+  styleOf(element: RElement, parent: ElementStyle): ElementStyle {
+    const ranks = this._matchingRules(element);
+    const attribute = element.attributes['style'] ?? '';
+    const key = `${ranks.join()};${attribute}`;
+    let siblings = this._known.get(parent);
+    if (!siblings) this._known.set(parent, (siblings = new Map()));
+    let style = siblings.get(key);
+    if (!style) siblings.set(key, (style = this._compute(ranks, attribute, parent)));
+    return style;
+  }
+
+  private _add(rules: readonly StyleRule[], layer: number, importantLayer: number): void {
+    for (const { selector, normal, important } of rules) {
+      if (normal) this._rules.push({ selector, style: normal, layer });
+      if (important) this._rules.push({ selector, style: important, layer: importantLayer });
+    }
+  }
+
+  private _matchingRules(element: RElement): number[] {
+    const { id, class: names } = element.attributes;
+    const found: number[] = [];
+    const tryAll = (ranks: readonly number[] | undefined) => {
+      if (ranks) for (const rank of ranks) if (this._rules[rank]!.selector.matches(element)) found.push(rank);
+    };
+    tryAll(this._candidates.any.get(''));
+    tryAll(this._candidates.tag.get(element.tag));
+    if (names) for (const name of new Set(names.split(/\s+/))) tryAll(this._candidates.class.get(name));
+    if (id) tryAll(this._candidates.id.get(id));
+    return found.sort((a, b) => a - b);
+  }
+
+  private _compute(ranks: readonly number[], attribute: string, parent: ElementStyle): ElementStyle {
+    const rules = ranks.map((rank) => this._rules[rank]!);
+    const own = attribute === '' ? undefined : this._attributeStyle(attribute);
+    const upTo = (from: number, to: number) => rules.filter(({ layer }) => layer >= from && layer < to).map(({ style }) => style);
+    return computeStyle(Object.assign(
+      {},
+      ...upTo(layers.defaults, layers.attribute), own?.normal,
+      ...upTo(layers.attribute, layers.importantAttribute), own?.important,
+      ...upTo(layers.importantAttribute, Number.POSITIVE_INFINITY),
+    ), parent);
+  }
+
+  private _attributeStyle(text: string): Declarations {
+    let known = this._attributes.get(text);
+    if (!known) this._attributes.set(text, (known = parseStyleAttribute(text)));
+    return known;
+  }
+}

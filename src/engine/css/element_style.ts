@@ -1,0 +1,128 @@
+import type { Length, TextAlign, TextDirection, TextStyleSpec, TextTransform } from './computed_style.ts';
+import { baseFontSize, contentWidth, toPixels } from './css_values.ts';
+
+type Decoration = TextStyleSpec['decoration'];
+
+/** What an element's children take over when nothing else is said. */
+interface InheritedStyle {
+  readonly visible: boolean;
+  readonly fontSize: number;
+  readonly fontWeight: number;
+  readonly italic: boolean;
+  readonly fontFamilies: readonly string[];
+  readonly letterSpacing: number;
+  readonly wordSpacing: number;
+  readonly transform: TextTransform;
+  readonly whiteSpace: 'collapse' | 'lines' | 'keep';
+  readonly textAlign: TextAlign | undefined;
+  /** In pixels. */
+  readonly textIndent: number;
+  readonly direction: TextDirection | undefined;
+  readonly listStyle: string;
+  /** Lines drawn through all content, whatever the children say. */
+  readonly decoration: Decoration;
+  /** Raised or lowered together with all inline content. */
+  readonly script: TextStyleSpec['script'];
+}
+
+interface OwnStyle {
+  readonly display: 'none' | 'inline' | 'block' | 'listItem';
+  readonly marginTop: number;
+  readonly marginRight: number;
+  readonly marginBottom: number;
+  readonly marginLeft: number;
+  readonly paddingTop: number;
+  readonly paddingRight: number;
+  readonly paddingBottom: number;
+  readonly paddingLeft: number;
+  readonly width: Length | undefined;
+  readonly height: Length | undefined;
+  readonly maxWidth: Length | undefined;
+  readonly breakBefore: boolean;
+  readonly breakAfter: boolean;
+}
+
+/** The styles of one element, lengths in pixels at a base of 16. */
+export type ElementStyle = InheritedStyle & OwnStyle;
+
+/** Sizes and weights that depend on the parent's. */
+export type FontSize = Length | { readonly factor: number };
+export type FontWeight = number | 'bolder' | 'lighter';
+
+/** Written as lengths and computed to pixels. */
+type PixelKey = 'letterSpacing' | 'wordSpacing' | 'textIndent'
+  | 'marginTop' | 'marginRight' | 'marginBottom' | 'marginLeft'
+  | 'paddingTop' | 'paddingRight' | 'paddingBottom' | 'paddingLeft';
+
+type Specified<K extends keyof ElementStyle> = K extends PixelKey ? Length
+  : K extends 'fontSize' ? FontSize
+  : K extends 'fontWeight' ? FontWeight
+  : ElementStyle[K];
+
+/** What style sheets say of an element; "inherit" and "initial" stand for the parent's value and the standard's. */
+export type SpecifiedStyle = { readonly [K in keyof ElementStyle]?: Specified<K> | 'inherit' | 'initial' };
+
+const ownDefaults: OwnStyle = {
+  display: 'inline',
+  marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0,
+  paddingTop: 0, paddingRight: 0, paddingBottom: 0, paddingLeft: 0,
+  width: undefined, height: undefined, maxWidth: undefined,
+  breakBefore: false, breakAfter: false,
+};
+
+export const initialStyle: ElementStyle = {
+  visible: true,
+  fontSize: baseFontSize, fontWeight: 400, italic: false, fontFamilies: [], letterSpacing: 0, wordSpacing: 0,
+  transform: 'none', whiteSpace: 'collapse', textAlign: undefined, textIndent: 0, direction: undefined,
+  listStyle: 'disc', decoration: { underline: false, overline: false, lineThrough: false }, script: 'none',
+  ...ownDefaults,
+};
+
+const scriptScale = 0.75;
+const keptLengths = new Set<keyof ElementStyle>(['width', 'height', 'maxWidth']);
+
+/** The style of an element in `parent`, of which the style sheets say `specified`. */
+export function computeStyle(specified: SpecifiedStyle, parent: ElementStyle): ElementStyle {
+  const style: { -readonly [K in keyof ElementStyle]: ElementStyle[K] } = { ...parent, ...ownDefaults };
+  style.fontSize = fontSize(specified, parent.fontSize);
+  for (const key of Object.keys(specified) as (keyof ElementStyle)[]) {
+    const value = specified[key];
+    let computed: unknown = value;
+    if (value === 'inherit') computed = parent[key];
+    else if (value === 'initial') computed = initialStyle[key];
+    else if (key === 'fontSize') continue;
+    else if (key === 'fontWeight') computed = fontWeight(value as FontWeight, parent.fontWeight);
+    else if (key === 'decoration') computed = joined(value as Decoration, parent.decoration);
+    else if (isLength(value) && !keptLengths.has(key)) computed = toPixels(value, style.fontSize, contentWidth);
+    (style as Record<string, unknown>)[key] = computed;
+  }
+  return style;
+}
+
+function fontSize(specified: SpecifiedStyle, parent: number): number {
+  const size = specified.fontSize;
+  if (size === undefined) {
+    return specified.script === 'sub' || specified.script === 'super' ? parent * scriptScale : parent;
+  }
+  if (size === 'inherit') return parent;
+  if (size === 'initial') return baseFontSize;
+  return 'factor' in size ? parent * size.factor : toPixels(size, parent, parent);
+}
+
+function fontWeight(weight: FontWeight, parent: number): number {
+  if (weight === 'bolder') return parent < 350 ? 400 : parent < 550 ? 700 : 900;
+  if (weight === 'lighter') return parent < 550 ? 100 : parent < 750 ? 400 : 700;
+  return weight;
+}
+
+function joined(own: Decoration, outer: Decoration): Decoration {
+  return {
+    underline: own.underline || outer.underline,
+    overline: own.overline || outer.overline,
+    lineThrough: own.lineThrough || outer.lineThrough,
+  };
+}
+
+function isLength(value: unknown): value is Length {
+  return typeof value === 'object' && value !== null && 'unit' in value;
+}

@@ -1,0 +1,157 @@
+import type { Length, TextAlign, TextTransform } from './computed_style.ts';
+import { parseLength, splitValue, unquote } from './css_values.ts';
+import type { ElementStyle, FontSize, SpecifiedStyle } from './element_style.ts';
+
+/** Gives what a value says, or undefined when it isn't understood. The value is trimmed, in lower case. */
+type PropertyParser = (value: string, original: string) => SpecifiedStyle | undefined;
+
+/** What a declaration says; undefined when the property or its value isn't understood, so that it drops alone. */
+export function parseDeclaration(name: string, value: string): SpecifiedStyle | undefined {
+  const parser = properties[name.toLowerCase()];
+  if (!parser) return undefined;
+  const original = value.trim();
+  return parser(original.toLowerCase(), original);
+}
+
+const fontSizes: Readonly<Record<string, FontSize>> = {
+  'xx-small': px(9), 'x-small': px(10), small: px(13), medium: px(16), large: px(18), 'x-large': px(24),
+  'xx-large': px(32), 'xxx-large': px(48), smaller: { factor: 5 / 6 }, larger: { factor: 1.2 },
+};
+const blockDisplays = new Set(['block', 'flow-root', 'flex', 'grid', 'table', 'run-in', 'table-row', 'table-cell',
+  'table-row-group', 'table-header-group', 'table-footer-group', 'table-caption']);
+const inlineDisplays = new Set(['inline', 'inline-block', 'inline-flex', 'inline-grid', 'inline-table', 'contents',
+  'ruby', 'ruby-text', 'ruby-base', 'ruby-text-container', 'ruby-base-container']);
+const pageBreaks = new Set(['page', 'always', 'left', 'right', 'recto', 'verso']);
+
+const properties: Readonly<Record<string, PropertyParser>> = {
+  display: (value) => {
+    if (value === 'none') return { display: 'none' };
+    if (value.includes('list-item')) return { display: 'listItem' };
+    if (blockDisplays.has(value)) return { display: 'block' };
+    return inlineDisplays.has(value) ? { display: 'inline' } : keyword('display', value);
+  },
+  visibility: (value) => choice('visible', value, { visible: true, hidden: false, collapse: false }),
+  font: parseFont,
+  'font-size': (value) => {
+    const size = fontSizes[value] ?? positive(parseLength(value));
+    return size ? { fontSize: size } : keyword('fontSize', value);
+  },
+  'font-weight': (value) => {
+    const weight = Number(value);
+    if (weight >= 1 && weight <= 1000) return { fontWeight: Math.min(900, Math.max(100, Math.round(weight / 100) * 100)) };
+    return choice('fontWeight', value, { normal: 400, bold: 700, bolder: 'bolder', lighter: 'lighter' });
+  },
+  'font-style': (value) => choice('italic', value.split(' ')[0]!, { normal: false, italic: true, oblique: true }),
+  'font-family': (value, original) => keyword('fontFamilies', value) ?? { fontFamilies: parseFamilies(original) },
+  'letter-spacing': (value) => length('letterSpacing', value === 'normal' ? '0' : value),
+  'word-spacing': (value) => length('wordSpacing', value === 'normal' ? '0' : value),
+  'text-transform': (value) => choice<'transform', TextTransform>('transform', value, {
+    none: 'none', uppercase: 'uppercase', lowercase: 'lowercase', capitalize: 'capitalize',
+  }),
+  'text-align': (value) => choice<'textAlign', TextAlign>('textAlign', value, {
+    start: 'start', end: 'end', left: 'left', right: 'right', center: 'center', justify: 'justify',
+  }),
+  'text-indent': (value) => length('textIndent', value.split(' ')[0]!),
+  'text-decoration': parseDecoration,
+  'text-decoration-line': parseDecoration,
+  'vertical-align': (value) => choice('script', value, { sub: 'sub', super: 'super' }),
+  'white-space': (value) => choice('whiteSpace', value, {
+    normal: 'collapse', nowrap: 'collapse', 'pre-line': 'lines', pre: 'keep', 'pre-wrap': 'keep', 'break-spaces': 'keep',
+  }),
+  direction: (value) => choice('direction', value, { ltr: 'ltr', rtl: 'rtl' }),
+  'list-style': (value, original) => {
+    const type = splitValue(original).find((word) => !/^(?:inside|outside|url\(.*)$/i.test(word));
+    return keyword('listStyle', value) ?? (type === undefined ? undefined : { listStyle: listStyle(type) });
+  },
+  'list-style-type': (value, original) => keyword('listStyle', value) ?? { listStyle: listStyle(original) },
+  width: (value) => size('width', value),
+  height: (value) => size('height', value),
+  'max-width': (value) => size('maxWidth', value === 'none' ? 'auto' : value),
+  margin: (value) => box(['marginTop', 'marginRight', 'marginBottom', 'marginLeft'], value),
+  padding: (value) => box(['paddingTop', 'paddingRight', 'paddingBottom', 'paddingLeft'], value),
+  'break-before': (value) => ({ breakBefore: pageBreaks.has(value) }),
+  'break-after': (value) => ({ breakAfter: pageBreaks.has(value) }),
+  'page-break-before': (value) => ({ breakBefore: pageBreaks.has(value) }),
+  'page-break-after': (value) => ({ breakAfter: pageBreaks.has(value) }),
+};
+for (const [side, Side] of [['top', 'Top'], ['right', 'Right'], ['bottom', 'Bottom'], ['left', 'Left']] as const) {
+  Object.assign(properties, {
+    [`margin-${side}`]: ((value) => box([`margin${Side}`], value)) satisfies PropertyParser,
+    [`padding-${side}`]: ((value) => box([`padding${Side}`], value)) satisfies PropertyParser,
+  });
+}
+
+function px(value: number): Length {
+  return { value, unit: 'px' };
+}
+
+function positive(value: Length | undefined): Length | undefined {
+  return value && value.value > 0 ? value : undefined;
+}
+
+function keyword(key: keyof ElementStyle, value: string): SpecifiedStyle | undefined {
+  return value === 'inherit' || value === 'initial' ? { [key]: value } : undefined;
+}
+
+function choice<K extends keyof ElementStyle, V>(
+  key: K, value: string, values: Readonly<Record<string, V>>,
+): SpecifiedStyle | undefined {
+  return Object.hasOwn(values, value) ? { [key]: values[value] } : keyword(key, value);
+}
+
+function length(key: keyof ElementStyle, value: string): SpecifiedStyle | undefined {
+  const parsed = parseLength(value);
+  return parsed ? { [key]: parsed } : keyword(key, value);
+}
+
+function size(key: 'width' | 'height' | 'maxWidth', value: string): SpecifiedStyle | undefined {
+  if (value === 'auto') return { [key]: undefined };
+  const parsed = positive(parseLength(value));
+  return parsed ? { [key]: parsed } : keyword(key, value);
+}
+
+/** One to four sides as CSS orders them. Negative margins would push text off a narrow page. */
+function box(keys: readonly (keyof ElementStyle)[], value: string): SpecifiedStyle | undefined {
+  const sides = value.split(/\s+/).map((side) => {
+    if (side === 'inherit' || side === 'initial') return side;
+    const parsed = side === 'auto' ? px(0) : parseLength(side);
+    return parsed && parsed.value < 0 ? px(0) : parsed;
+  });
+  if (sides.length > keys.length || sides.includes(undefined)) return undefined;
+  const [top, right = top, bottom = top, left = right] = sides;
+  return Object.fromEntries(keys.map((key, i) => [key, [top, right, bottom, left][i]]));
+}
+
+function parseDecoration(value: string): SpecifiedStyle | undefined {
+  if (value === 'inherit' || value === 'initial') return undefined;
+  const lines = value.split(/\s+/);
+  const underline = lines.includes('underline');
+  const overline = lines.includes('overline');
+  const lineThrough = lines.includes('line-through');
+  if (!underline && !overline && !lineThrough && !lines.includes('none')) return undefined;
+  return { decoration: { underline, overline, lineThrough } };
+}
+
+function parseFont(_value: string, original: string): SpecifiedStyle | undefined {
+  const words = splitValue(original);
+  const at = words.findIndex((word) => parseDeclaration('font-size', word.split('/')[0]!));
+  if (at < 0 || at === words.length - 1) return undefined;
+  const lineHeight = words[at]!.endsWith('/') || words[at + 1]!.startsWith('/');
+  const style: SpecifiedStyle[] = [{ italic: false, fontWeight: 400 }];
+  for (const word of words.slice(0, at)) {
+    const part = parseDeclaration('font-style', word) ?? parseDeclaration('font-weight', word);
+    if (part && word !== 'normal') style.push(part);
+  }
+  style.push(parseDeclaration('font-size', words[at]!.split('/')[0]!)!);
+  style.push({ fontFamilies: parseFamilies(words.slice(at + (lineHeight ? 2 : 1)).join(' ')) });
+  return Object.assign({}, ...style);
+}
+
+function parseFamilies(value: string): string[] {
+  return splitValue(value, ',').map(unquote);
+}
+
+/** A name in lower case; a text of its own keeps its quotes. */
+function listStyle(value: string): string {
+  return /^["']/.test(value) ? value : value.toLowerCase();
+}
