@@ -1,0 +1,229 @@
+import type { Size } from '../../common/geometry.ts';
+import { decodeImage, type RasterImage } from '../../skia/raster_image.ts';
+import { readImageSize } from './image_size.ts';
+import { isSvg, readSvgSize } from './svg_size.ts';
+
+/** Books come from anywhere: no picture in one may take more than this. */
+export const imageResourceLimits = {
+  maxFileBytes: 16 * 2 ** 20,
+  maxSourceSide: 16384,
+  maxSourcePixels: 2 ** 24,
+  maxDecodedSide: 4096,
+  maxDecodedPixels: 2 ** 22,
+  /** All decoded images together, at four bytes a pixel. */
+  maxDecodedBytes: 64 * 2 ** 20,
+  /** All files kept between asking for their size and decoding them. */
+  maxCachedSourceBytes: 32 * 2 ** 20,
+} as const;
+
+const limits = imageResourceLimits;
+
+type ResourceReader = (path: string) => Promise<Uint8Array<ArrayBuffer> | undefined>;
+
+/**
+ * What is known of one path. An entry lives until its path is dropped; work that finds another entry in its place, or
+ * none, keeps nothing.
+ */
+interface Entry {
+  readonly sections: Set<number>;
+  /** Undefined until asked for; "unusable" for what can't be shown. */
+  size?: Size | 'unusable';
+  pendingSize?: Promise<Size | undefined>;
+  image?: RasterImage;
+  pendingImage?: Promise<RasterImage | undefined>;
+}
+
+/** The size to decode at: as wide as it is shown, never larger than it is or than the limits. */
+export function decodedSize({ width, height }: Size, targetWidth: number): Size {
+  const scale = Math.min(
+    1,
+    targetWidth / width,
+    limits.maxDecodedSide / width,
+    limits.maxDecodedSide / height,
+    Math.sqrt(limits.maxDecodedPixels / (width * height)),
+  );
+  return { width: Math.max(Math.floor(width * scale), 1), height: Math.max(Math.floor(height * scale), 1) };
+}
+
+/** The pictures of one open book, read and decoded one at a time. Whoever draws an image leaves it to the store. */
+export class ImageStore {
+  private readonly _readResource: ResourceReader;
+  private readonly _readImageResource: ResourceReader;
+  private readonly _entries = new Map<string, Entry>();
+  /** Files by path, the oldest first. */
+  private readonly _sources = new Map<string, Uint8Array<ArrayBuffer>>();
+  private _queueTail: Promise<unknown> = Promise.resolve();
+  private _sourceBytes = 0;
+  private _decodedBytes = 0;
+  private _reservedBytes = 0;
+
+  /** The second reader answers nothing for a file larger than `maxFileBytes`. */
+  constructor(readResource: ResourceReader, readImageResource: ResourceReader) {
+    this._readResource = readResource;
+    this._readImageResource = readImageResource;
+  }
+
+  /** Size in pixels; undefined for what can't be shown, which is remembered. */
+  async sizeOf(path: string): Promise<Size | undefined> {
+    const entry = this._entryOf(path);
+    if (entry.size !== undefined) return entry.size === 'unusable' ? undefined : entry.size;
+    entry.pendingSize ??= this._queue(path, entry, async (bytes) => {
+      const size = bytes && (isSvg(path, bytes) ? await readSvgSize(bytes) : readImageSize(bytes));
+      entry.size = size && isUsable(size) ? size : 'unusable';
+      return entry.size === 'unusable' ? undefined : size;
+    }).then((size) => {
+      entry.size ??= 'unusable';
+      delete entry.pendingSize;
+      return size;
+    });
+    return entry.pendingSize;
+  }
+
+  /**
+   * The image itself, decoded for a width in device pixels; the first width asked for stays.
+   * Undefined when it can't be shown or there is no room for it now.
+   */
+  async load(path: string, targetWidth: number): Promise<RasterImage | undefined> {
+    const entry = this._entryOf(path);
+    if (entry.image) return entry.image;
+    entry.pendingImage ??= this._queue(path, entry, (bytes) => this._decode(path, entry, bytes, targetWidth)).then(
+      (image) => {
+        delete entry.pendingImage;
+        return image;
+      },
+    );
+    return entry.pendingImage;
+  }
+
+  /** A file of the book as it is, such as a font. */
+  async bytesOf(path: string): Promise<Uint8Array<ArrayBuffer> | undefined> {
+    const entry = this._entryOf(path);
+    const bytes = await this._readResource(path).catch(() => undefined);
+    return this._isCurrent(path, entry) ? bytes : undefined;
+  }
+
+  /** Notes which images a section's layout shows, so that they live as long as it does. */
+  registerSection(section: number, paths: Iterable<string>): void {
+    for (const path of paths) this._entryOf(path).sections.add(section);
+  }
+
+  /** Drops the images that only this section shows. */
+  evictSection(section: number): void {
+    for (const [path, entry] of this._entries) {
+      if (entry.sections.delete(section) && entry.sections.size === 0) this._drop(path, entry);
+    }
+  }
+
+  clear(): void {
+    for (const [path, entry] of this._entries) this._drop(path, entry);
+  }
+
+  private _entryOf(path: string): Entry {
+    let entry = this._entries.get(path);
+    if (!entry) this._entries.set(path, (entry = { sections: new Set() }));
+    return entry;
+  }
+
+  private _isCurrent(path: string, entry: Entry): boolean {
+    return this._entries.get(path) === entry;
+  }
+
+  private _drop(path: string, entry: Entry): void {
+    this._entries.delete(path);
+    this._takeSource(path);
+    if (!entry.image) return;
+    this._decodedBytes -= bytesIn(entry.image);
+    entry.image.dispose();
+  }
+
+  /** Runs `use` with the file once all earlier work is done. Failures and dropped paths give undefined. */
+  private _queue<T>(
+    path: string,
+    entry: Entry,
+    use: (bytes: Uint8Array<ArrayBuffer> | undefined) => Promise<T | undefined>,
+  ): Promise<T | undefined> {
+    const run = async () => {
+      if (!this._isCurrent(path, entry)) return undefined;
+      const bytes = await this._read(path);
+      if (!this._isCurrent(path, entry)) return undefined;
+      try {
+        const result = await use(bytes);
+        return this._isCurrent(path, entry) ? result : undefined;
+      } finally {
+        if (bytes && this._isCurrent(path, entry)) this._keepSource(path, bytes);
+      }
+    };
+    const result = this._queueTail.then(run).catch(() => undefined);
+    this._queueTail = result;
+    return result;
+  }
+
+  private async _read(path: string): Promise<Uint8Array<ArrayBuffer> | undefined> {
+    const kept = this._takeSource(path);
+    if (kept) return kept;
+    for (const oldest of this._sources.keys()) {
+      if (this._sourceBytes + limits.maxFileBytes <= limits.maxCachedSourceBytes) break;
+      this._takeSource(oldest);
+    }
+    const bytes = await this._readImageResource(path);
+    return bytes && bytes.length <= limits.maxFileBytes ? bytes : undefined;
+  }
+
+  private _takeSource(path: string): Uint8Array<ArrayBuffer> | undefined {
+    const bytes = this._sources.get(path);
+    if (bytes) {
+      this._sources.delete(path);
+      this._sourceBytes -= bytes.length;
+    }
+    return bytes;
+  }
+
+  private _keepSource(path: string, bytes: Uint8Array<ArrayBuffer>): void {
+    this._sources.set(path, bytes);
+    this._sourceBytes += bytes.length;
+  }
+
+  private async _decode(
+    path: string,
+    entry: Entry,
+    bytes: Uint8Array<ArrayBuffer> | undefined,
+    targetWidth: number,
+  ): Promise<RasterImage | undefined> {
+    if (!bytes || isSvg(path, bytes)) return undefined;
+    const source = readImageSize(bytes);
+    if (!source) return undefined;
+    entry.size = isUsable(source) ? source : 'unusable';
+    if (entry.size === 'unusable' || targetWidth <= 0) return undefined;
+
+    const size = decodedSize(source, targetWidth);
+    const needed = bytesIn(size);
+    if (this._decodedBytes + this._reservedBytes + needed > limits.maxDecodedBytes) return undefined;
+    this._reservedBytes += needed;
+    try {
+      const image = await decodeImage(bytes, size);
+      if (!this._isCurrent(path, entry) || image.width > size.width || image.height > size.height) {
+        image.dispose();
+        return undefined;
+      }
+      entry.image = image;
+      this._decodedBytes += bytesIn(image);
+      return image;
+    } finally {
+      this._reservedBytes -= needed;
+    }
+  }
+}
+
+function isUsable({ width, height }: Size): boolean {
+  return (
+    width >= 1 &&
+    height >= 1 &&
+    width <= limits.maxSourceSide &&
+    height <= limits.maxSourceSide &&
+    width * height <= limits.maxSourcePixels
+  );
+}
+
+function bytesIn({ width, height }: Size): number {
+  return width * height * 4;
+}
