@@ -39,6 +39,12 @@ export class FontBook {
     return new FontPlan(characters, uses, language, (family) => this._embedded.has(family));
   }
 
+  /** The same for a short text of the app's own, such as a chapter's title at the top of a page. */
+  planLabel(text: string, language = ''): FontPlan {
+    const characters = new Set(Array.from(text, (character) => character.codePointAt(0)!));
+    return this.plan(characters, [{ names: ['serif'], bold: false, italic: false }], language);
+  }
+
   /** The files of a plan that are still to be loaded. With none, a text can be laid out at once. */
   missingOf(plan: FontPlan): readonly FontFile[] {
     return [...plan.files].filter((file) => !this._loaded.has(file.file));

@@ -9,7 +9,7 @@ let live: ReadonlyMap<object, string> | undefined;
  * For the top of a test file: starts the library, and fails every test that leaves one of its objects alive.
  * What a file makes for all its tests is made in its own `beforeAll`, called after this.
  */
-export function useSkia(): void {
+export function setUpSkia(): void {
   let kept = new Set<object>();
   beforeAll(async () => {
     await loadSkia();
