@@ -1,12 +1,20 @@
 import { addGuestSignIn } from './guest_sign_in.ts';
 import { addLegalPages } from './legal_pages.ts';
 import { LocalService } from './local_service.ts';
+import { addProgress } from './progress.ts';
+import { succeeded } from './replies.ts';
 import { ServiceState } from './service_state.ts';
+import { addShelf } from './shelf.ts';
+import { addTranslation } from './translation.ts';
 
 /** The whole local service; each area adds its calls here. */
 export function createService(state = new ServiceState()): LocalService {
   const service = new LocalService(state);
   addLegalPages(service);
   addGuestSignIn(service);
+  addShelf(service);
+  addProgress(service);
+  addTranslation(service);
+  service.on('GET', '/api/app/v1/dict-packs', service.accounts.only(() => succeeded({ packs: [] })));
   return service;
 }

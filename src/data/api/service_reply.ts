@@ -9,13 +9,13 @@ export async function readServiceData(response: HttpResponse): Promise<unknown> 
   const { status } = response;
   const reply = asObject(decodeServiceJson(await response.text()));
   if (!reply) throw new ApiException(status, `服务响应异常（HTTP ${status}）`, { status });
-  const code = typeof reply['code'] === 'number' ? Math.trunc(reply['code']) : status;
-  if (status === 200 && code === 0) return reply['data'];
-  throw refusal(code, reply, response);
+  if (status === 200 && readCode(reply, status) === 0) return reply['data'];
+  throw readRefusal(reply, response);
 }
 
 /** The exception that a reply other than success stands for. */
-function refusal(code: number, reply: JsonObject, { status, headers }: HttpResponse): ApiException {
+export function readRefusal(reply: JsonObject, { status, headers }: HttpResponse): ApiException {
+  const code = readCode(reply, status);
   const details = asObject(reply['data']) ?? {};
   const { reason, retry_after: retryAfter, phone_change_available_at: phoneChange } = details;
   const wait = headers.get('retry-after') ?? retryAfter;
@@ -27,6 +27,10 @@ function refusal(code: number, reply: JsonObject, { status, headers }: HttpRespo
     phoneChangeAvailableAt: typeof phoneChange === 'string' ? parseIsoTime(phoneChange) : undefined,
     details,
   });
+}
+
+function readCode({ code }: JsonObject, status: number): number {
+  return typeof code === 'number' ? Math.trunc(code) : status;
 }
 
 const textsAndNumbers = /"[^"\\]*(?:\\.[^"\\]*)*"|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g;

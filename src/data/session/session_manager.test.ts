@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { failed, succeeded } from '../../../service/replies.ts';
 import { Held, lost, replaced } from '../../../service/trouble.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
@@ -9,6 +9,9 @@ import { ServiceConnection } from '../testing/service_connection.ts';
 import { bearer } from './session_manager.ts';
 
 const whoPath = '/api/app/v1/who';
+
+const printed = vi.spyOn(console, 'debug');
+beforeEach(() => void printed.mockReset().mockImplementation(() => {}));
 
 function connect(options: ConstructorParameters<typeof ServiceConnection>[0] = {}) {
   const connection = new ServiceConnection(options);
@@ -31,7 +34,6 @@ function signedIn(outcome: string, { service } = connect(), device = new FakeDev
 }
 
 test('requests on a fresh install share one guest, whose token goes to secure storage only', async () => {
-  const printed = vi.spyOn(console, 'debug').mockImplementation(() => {});
   const { ask, guests, session, device } = connect();
   const [first, second] = await Promise.all([ask(), ask()]);
   expect(first).toBe(second);
