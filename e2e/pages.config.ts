@@ -4,7 +4,8 @@ import { defineConfig } from 'vite';
 
 /** Pages that only tests open, built beside the app and never into it: /e2e/pages/NAME.html. */
 export default defineConfig({
-  publicDir: false,
+  // So that tests can draw Chinese on machines without a Chinese font.
+  publicDir: 'assets/fonts',
   plugins: [react()],
   define: { 'import.meta.env.VITE_EDITION': '"reader"' },
   worker: { format: 'es' },

@@ -1,4 +1,4 @@
-import { openDeviceStorage } from '../../src/platform/device_storage.ts';
+import { openDeviceStorage, storageRefused } from '../../src/platform/device_storage.ts';
 import { storageCases } from '../../src/platform/testing/storage_cases.ts';
 
 declare global {
@@ -9,6 +9,6 @@ declare global {
 
 window.runStorageCase = async (index) => {
   const device = await openDeviceStorage();
-  if (!device.persistent) throw new Error('The browser refused to store.');
+  if (storageRefused.value) throw new Error('The browser refused to store.');
   return storageCases[index]!.run(device, () => openDeviceStorage());
 };

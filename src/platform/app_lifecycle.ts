@@ -1,10 +1,10 @@
 import { ValueNotifier } from '../common/change_notifier.ts';
 import { Emitter } from '../common/emitter.ts';
 
-/** `detached`: the app is ending, or another window has taken over its data. What isn't stored now is lost. */
+/** `detached`: another window has taken over the data, and nothing can be stored here any more. */
 export type AppLifecycleState = 'resumed' | 'hidden' | 'detached';
 
-/** Whether the reader has the app in sight. */
+/** Whether the reader has the app in sight. Whoever keeps something unstored stores it when this leaves `resumed`. */
 export const appLifecycle = new ValueNotifier<AppLifecycleState>('resumed');
 
 /** Asks to let go of what can be made again. Browsers don't tell that memory is short, but freeze a page before they drop it. */
@@ -12,13 +12,24 @@ export const memoryNotices = new Emitter<void>();
 
 /** Called once at start. */
 export function followPageVisibility(): void {
-  const update = () => {
-    if (appLifecycle.value !== 'detached') appLifecycle.value = document.visibilityState === 'visible' ? 'resumed' : 'hidden';
-  };
   document.addEventListener('visibilitychange', update);
   document.addEventListener('freeze', () => memoryNotices.emit());
+  addEventListener('pagehide', pause);
   // A page may come back from the browser's memory as it was left.
-  addEventListener('pagehide', () => (appLifecycle.value = 'hidden'));
   addEventListener('pageshow', update);
   update();
+}
+
+/** Has everything stored, as another window is about to take over; should it not, the app goes on. */
+export function pauseBriefly(): void {
+  pause();
+  setTimeout(update, 3000);
+}
+
+function update(): void {
+  if (appLifecycle.value !== 'detached') appLifecycle.value = document.visibilityState === 'visible' ? 'resumed' : 'hidden';
+}
+
+function pause(): void {
+  if (appLifecycle.value !== 'detached') appLifecycle.value = 'hidden';
 }

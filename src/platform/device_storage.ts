@@ -1,3 +1,4 @@
+import { ValueNotifier } from '../common/change_notifier.ts';
 import { debugLog, describeError } from '../common/debug_log.ts';
 import type { Files } from './files.ts';
 import { MemoryFiles } from './memory_files.ts';
@@ -14,30 +15,36 @@ export interface DeviceStorage {
   readonly preferences: Preferences;
   readonly files: Files;
   readonly secureStorage: SecureStorage;
-  /** False where the browser refuses to store: everything then lives as long as the page. */
-  readonly persistent: boolean;
 }
 
-/** Opens all stores or none: records of books whose files are gone would help nobody. */
+/** Whether anything could not be stored, so that the reader is told before it matters. */
+export const storageRefused = new ValueNotifier(false);
+
+/**
+ * Opens all stores or none: records of books whose files are gone would help nobody.
+ * Where the browser refuses, everything lives as long as the page.
+ */
 export async function openDeviceStorage(beforeChange: () => void = () => {}): Promise<DeviceStorage> {
   try {
     const [database, files] = await Promise.all([openWebDatabase(), WebFiles.open(beforeChange)]);
     const [preferences, secureStorage] = await Promise.all([
       openWebPreferences(database, beforeChange),
       openWebSecureStorage(database, beforeChange),
+      // Refused in a second window, whose leftovers are another's work.
+      files.clearLeftovers().catch(() => {}),
     ]);
-    return { preferences, files, secureStorage, persistent: true };
+    return { preferences, files, secureStorage };
   } catch (error) {
     debugLog(`The browser stores nothing: ${describeError(error)}`);
+    storageRefused.value = true;
     return memoryStorage();
   }
 }
 
-export function memoryStorage(): DeviceStorage {
+function memoryStorage(): DeviceStorage {
   return {
     preferences: new StoredPreferences([], async () => {}),
     files: new MemoryFiles(),
     secureStorage: new MemorySecureStorage(),
-    persistent: false,
   };
 }

@@ -31,6 +31,7 @@ export class WebFiles implements Files {
 
   /** Removes what an ended run left: unfinished writes and temporary files. */
   async clearLeftovers(): Promise<void> {
+    this._beforeChange();
     for (const name of [unfinished, 'temporary' satisfies FileRoot]) await removeEntry(this._top, name);
   }
 

@@ -13,7 +13,6 @@ import { Faults } from './faults.ts';
  *     const service = new Service(device.preferences, device.files);
  */
 export class FakeDevice implements DeviceStorage {
-  readonly persistent = true;
   readonly preferences: Preferences;
   readonly files: MemoryFiles;
   readonly secureStorage: MemorySecureStorage;

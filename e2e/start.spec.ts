@@ -1,0 +1,100 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './testing.ts';
+
+async function accept(page: Page): Promise<void> {
+  await page.getByTestId('privacy-accept').click();
+  await expect(page.getByTestId('home-shell')).toBeVisible();
+}
+
+test('before consent nothing goes online but a legal page that the reader opens', async ({ page, baseURL, serviceRequests }) => {
+  const outside: string[] = [];
+  page.on('request', (request) => {
+    if (!request.url().startsWith(`${baseURL}/`)) outside.push(request.url());
+  });
+  await page.goto('/');
+  await page.getByTestId('privacy-decline').click();
+  await expect(page.getByTestId('offline-reading')).toContainText('Nothing goes online');
+  await page.getByTestId('offline-review').click();
+  await page.waitForLoadState('networkidle');
+  expect([await serviceRequests(), outside]).toEqual([[], []]);
+
+  await page.getByTestId('privacy-terms').click();
+  await expect(page.frameLocator('iframe').getByText('Import only books')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByTestId('legal-page')).toBeHidden();
+  await expect(page.getByTestId('privacy-card')).toBeVisible();
+  expect(new Set(await serviceRequests())).toEqual(new Set(['GET /legal/terms']));
+});
+
+test('declining is asked again at the next start, accepting is not', async ({ page }) => {
+  await page.goto('/');
+  await page.getByTestId('privacy-decline').click();
+  await page.reload();
+  await accept(page);
+  await page.reload();
+  await expect(page.getByTestId('home-shell')).toBeVisible();
+  await expect(page.getByTestId('privacy-card')).toHaveCount(0);
+});
+
+test('an older acceptance says that the agreements have changed', async ({ page }) => {
+  await page.goto('/');
+  await expect(page.getByTestId('privacy-updated')).toHaveCount(0);
+  await page.evaluate(async () => {
+    const database = await new Promise<IDBDatabase>((resolve) => {
+      const opening = indexedDB.open('vuna');
+      opening.onsuccess = () => resolve(opening.result);
+    });
+    const writing = database.transaction('preferences', 'readwrite');
+    const record = '{"privacy":"2025-01-01","terms":"2026-11-09"}';
+    writing.objectStore('preferences').put(record, 'vuna.privacy_consent.v1');
+    await new Promise((resolve) => (writing.oncomplete = resolve));
+  });
+  await page.reload();
+  await expect(page.getByTestId('privacy-updated')).toBeVisible();
+});
+
+test('one window has the data; another one can take it over', async ({ page, context }) => {
+  await page.goto('/');
+  await accept(page);
+  const second = await context.newPage();
+  await second.goto('/');
+  await expect(second.getByTestId('second-tab')).toContainText('Vuna is open in another window');
+  await second.getByTestId('second-tab-take').click();
+  await expect(second.getByTestId('home-shell')).toBeVisible();
+  await expect(page.getByTestId('second-tab')).toBeVisible();
+  await expect(page.getByTestId('home-shell')).toHaveCount(0);
+  await page.getByTestId('second-tab-take').click();
+  await expect(page.getByTestId('home-shell')).toBeVisible();
+  await expect(second.getByTestId('second-tab')).toBeVisible();
+});
+
+test('where the browser refuses to store, the app works and says so', async ({ page }) => {
+  await page.addInitScript(() => {
+    indexedDB.open = () => {
+      throw new DOMException('Denied', 'SecurityError');
+    };
+  });
+  await page.goto('/');
+  await expect(page.getByTestId('storage-notice')).toContainText("doesn't let Vuna save");
+  await accept(page);
+  await expect(page.getByTestId('storage-notice')).toBeVisible();
+});
+
+test('the first screen needs at most 200 KB of JavaScript and no text library', async ({ page, request }) => {
+  await page.goto('/');
+  await accept(page);
+  await page.waitForLoadState('networkidle');
+  const scripts = await page.evaluate(() =>
+    performance.getEntriesByType('resource').flatMap(({ name }) => (/\.(js|wasm)$/.test(name) ? [name] : [])),
+  );
+  expect(scripts.filter((name) => name.endsWith('.wasm'))).toEqual([]);
+  let size = 0;
+  for (const script of new Set(scripts)) {
+    const stream = new Blob([new Uint8Array(await (await request.get(script)).body())])
+      .stream()
+      .pipeThrough(new CompressionStream('gzip'));
+    size += (await new Response(stream).arrayBuffer()).byteLength;
+  }
+  expect(size).toBeGreaterThan(50_000);
+  expect(size).toBeLessThan(200_000);
+});

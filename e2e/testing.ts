@@ -1,0 +1,26 @@
+import { test as base } from '@playwright/test';
+import type { LoggedRequest } from '../service/local_service.ts';
+
+interface Vuna {
+  /** What this test has asked of the local service so far, as "GET /legal/terms". */
+  readonly serviceRequests: () => Promise<string[]>;
+}
+
+/** Every app test starts from here: a browser that can draw Chinese, and a service that knows whose requests are whose. */
+export const test = base.extend<Vuna>({
+  context: async ({ context }, provide, { testId }) => {
+    await context.setExtraHTTPHeaders({ 'x-vuna-client': testId });
+    await context.addInitScript(() => {
+      document.fonts?.add(new FontFace('Noto Sans SC', 'url(/noto_sans_sc_400.woff2)'));
+    });
+    await provide(context);
+  },
+  serviceRequests: async ({ request }, provide, { testId }) => {
+    await provide(async () => {
+      const log = (await (await request.get('/service-log')).json()) as LoggedRequest[];
+      return log.filter(({ client }) => client === testId).map(({ method, path }) => `${method} ${path}`);
+    });
+  },
+});
+
+export { expect } from '@playwright/test';

@@ -1,0 +1,22 @@
+import { StateError } from '../common/errors.ts';
+import type { ViewContext } from '../common/view_context.ts';
+import type { DeviceStorage } from '../platform/device_storage.ts';
+import type { AppEdition } from './edition.ts';
+
+/** The services that the online runtime has built, as the screens reach them. */
+export interface AppScope extends DeviceStorage {
+  readonly edition: AppEdition;
+}
+
+export const AppScope = {
+  of(context: Pick<ViewContext, 'scope'>): AppScope {
+    const scope = AppScope.maybeOf(context);
+    if (!scope) throw new StateError('在线功能尚未启用');
+    return scope;
+  },
+
+  /** None before the privacy policy is accepted. */
+  maybeOf(context: Pick<ViewContext, 'scope'>): AppScope | undefined {
+    return context.scope as AppScope | undefined;
+  },
+};

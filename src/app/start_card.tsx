@@ -1,0 +1,25 @@
+import type { ReactNode } from 'react';
+import { StorageNotice } from './storage_notice.tsx';
+import styles from './start_card.module.css';
+
+export interface StartCardProps {
+  readonly title: string;
+  readonly testId: string;
+  readonly children?: ReactNode;
+  readonly actions: ReactNode;
+}
+
+/** What stands before the app: its mark, a few words and what can be done. */
+export function StartCard({ title, testId, children, actions }: StartCardProps) {
+  return (
+    <main className={styles.page}>
+      <section className={styles.card} aria-labelledby="start-title" data-testid={testId}>
+        <img src="/icon.svg" width={72} height={72} alt="" />
+        <h1 id="start-title">{title}</h1>
+        {children}
+        <StorageNotice />
+        <div className={styles.actions}>{actions}</div>
+      </section>
+    </main>
+  );
+}

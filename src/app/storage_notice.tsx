@@ -1,0 +1,20 @@
+import { useNotifier } from '../common/use_notifier.ts';
+import { useViewContext } from '../common/view_context.ts';
+import { Icon } from '../common/widgets/icons.tsx';
+import { storageRefused } from '../platform/device_storage.ts';
+import styles from './storage_notice.module.css';
+
+/** Nothing, unless the browser refuses to store what the reader makes. */
+export function StorageNotice() {
+  const { tr } = useViewContext();
+  if (!useNotifier(storageRefused).value) return null;
+  return (
+    <p className={styles.notice} role="status" data-testid="storage-notice">
+      <Icon name="info" size={18} />
+      {tr(
+        '浏览器不允许保存数据，关闭后设置和阅读记录会丢失。',
+        "This browser doesn't let Vuna save. Settings and reading records are lost when you close it.",
+      )}
+    </p>
+  );
+}
