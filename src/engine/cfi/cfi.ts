@@ -68,7 +68,7 @@ export class Cfi {
 /** The parts of a range: what its ends share, then each end. Commas in brackets belong to an assertion. */
 function splitAtCommas(body: string): string[] {
   const parts = [''];
-  for (const [piece] of body.matchAll(/\[(?:\^.|[^^\]])*\]|[^]/gsu)) {
+  for (const [piece] of body.matchAll(/\[(?:\^.|[^^\]])*\]|[^,[]+|[,[]/gs)) {
     if (piece === ',') parts.push('');
     else parts[parts.length - 1] += piece;
   }
@@ -78,7 +78,7 @@ function splitAtCommas(body: string): string[] {
 function parsePath(text: string): { packagePath: CfiStep[]; path: CfiStep[] } | undefined {
   const documents: CfiStep[][] = [[]];
   // A step, the way into the next document, an offset in text, a place in time or on a picture, an assertion.
-  const token = /\/(\d+)|(!)|:(\d+)|[~@][\d.:]+|\[((?:\^.|[^^\]])*)\]/suy;
+  const token = /\/(\d+)|(!)|:(\d+)|[~@][\d.:]+|\[((?:\^.|[^^\]])*)\]/sy;
   let previous = '';
   while (token.lastIndex < text.length) {
     const match = token.exec(text);
@@ -97,7 +97,7 @@ function parsePath(text: string): { packagePath: CfiStep[]; path: CfiStep[] } | 
       if (last.offset !== undefined || !Number.isSafeInteger(Number(offset))) return undefined;
       steps[steps.length - 1] = { ...last, offset: Number(offset) };
     } else if (assertion !== undefined && previous.startsWith('/')) {
-      const id = /^(?:\^.|[^^;,])*/su.exec(assertion)![0].replace(/\^(.)/gsu, '$1');
+      const id = /^(?:\^.|[^^;,])*/s.exec(assertion)![0].replace(/\^(.)/gs, '$1');
       if (id) steps[steps.length - 1] = { ...last, id };
     }
     previous = piece;

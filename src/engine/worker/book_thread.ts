@@ -27,6 +27,9 @@ export async function takeBookThread(): Promise<BookThread> {
 }
 
 async function startBookThread(): Promise<BookThread> {
+  // Tests and tools in Node read books in their own thread. The app's build drops this branch and what it loads.
+  if (import.meta.env.SSR) return (await import('./local_book_thread.ts')).startLocalBookThread();
+
   const worker = new Worker(new URL('./book.worker.ts', import.meta.url), { type: 'module', name: 'vuna-book-worker' });
   const thread: BookThread = {
     post: (message, transfer) => worker.postMessage(message, transfer),

@@ -1,0 +1,7 @@
+import { noReply, type FromBook } from './book_messages.ts';
+import { BookService } from './book_service.ts';
+
+declare const self: DedicatedWorkerGlobalScope;
+
+new BookService(self);
+self.postMessage({ id: noReply, value: undefined } satisfies FromBook);

@@ -1,0 +1,87 @@
+import { CfiMapper } from '../cfi/cfi_mapper.ts';
+import { pointInLeaf } from '../cfi/position_in_doc.ts';
+import type { LeafBlock } from '../dom/section_text.ts';
+import type { SearchEvent, SearchExcerpt, SearchResult } from './book_jobs.ts';
+import { linearSections, type BookSections } from './book_sections.ts';
+import { chapterOf, tocSections } from './chapters.ts';
+import { findMatches, fold, type TextMatch } from './searchable_text.ts';
+import type { SectionModel } from './section_model.ts';
+
+const batchSize = 10;
+const resultLimit = 100;
+const excerptLength = 30;
+
+/** Searches the text of a book. A new search ends the one before it. */
+export class BookSearcher {
+  private readonly _book: BookSections;
+  private _running: number | undefined;
+
+  constructor(book: BookSections) {
+    this._book = book;
+  }
+
+  cancel(id: number): void {
+    if (this._running === id) this._running = undefined;
+  }
+
+  run(query: string, id: number): Generator<SearchEvent> {
+    this._running = id;
+    return this._run(query, id);
+  }
+
+  private *_run(query: string, id: number): Generator<SearchEvent> {
+    if (this._running !== id) return;
+    const letters = fold(query.trim().replace(/\s+/g, ' '));
+    if (letters === '') {
+      yield { kind: 'done', id, truncated: false };
+      return;
+    }
+    const { info } = this._book;
+    const sections = tocSections(info);
+    let found = 0;
+    for (const { index, model, done, total } of linearSections(this._book)) {
+      const label = chapterOf(info.toc, sections, index)?.label.trim() ?? '';
+      let batch: SearchResult[] = [];
+      for (const result of model ? searchSection(model, letters, label) : []) {
+        batch.push(result);
+        if (++found === resultLimit) break;
+        if (batch.length < batchSize) continue;
+        yield { kind: 'batch', id, results: batch };
+        if (this._running !== id) return;
+        batch = [];
+      }
+      if (batch.length > 0) yield { kind: 'batch', id, results: batch };
+      yield { kind: 'progress', id, done, total };
+      if (this._running !== id) return;
+      if (found === resultLimit) break;
+    }
+    yield { kind: 'done', id, truncated: found === resultLimit };
+  }
+}
+
+function* searchSection(model: SectionModel, letters: string, label: string): Generator<SearchResult> {
+  const mapper = new CfiMapper(model.document, model.index);
+  for (const leaf of model.text.leaves) {
+    for (const match of findMatches(leaf.paragraph, letters)) {
+      yield { label, cfi: cfiOf(mapper, leaf, match), excerpt: excerptOf(match) };
+    }
+  }
+}
+
+function cfiOf(mapper: CfiMapper, leaf: LeafBlock, match: TextMatch): string {
+  const start = pointInLeaf(leaf, match.start);
+  const end = pointInLeaf(leaf, match.end, 'end');
+  return mapper.fromRange(start.node, start.offset, end.node, end.offset);
+}
+
+function excerptOf({ before, match, after }: TextMatch): SearchExcerpt {
+  const tidy = (text: string) => text.replaceAll('\u00ad', '').replace(/\s+/g, ' ');
+  // Half of a character outside the basic plane shows as a box.
+  const head = before.slice(-excerptLength).replace(/^[\udc00-\udfff]/, '');
+  const tail = after.slice(0, excerptLength).replace(/[\ud800-\udbff]$/, '');
+  return {
+    before: (head.length < before.length ? '…' : '') + tidy(head),
+    match: tidy(match),
+    after: tidy(tail) + (tail.length < after.length ? '…' : ''),
+  };
+}

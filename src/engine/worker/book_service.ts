@@ -1,0 +1,110 @@
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import { BookDocument } from '../book/book_document.ts';
+import { descendants, type RElement } from '../dom/node_tree.ts';
+import { BookOpenException } from './book_errors.ts';
+import { emptySentenceNav } from './book_jobs.ts';
+import { buildBookLocations, locateContents } from './book_locations.ts';
+import type { BookRequests, FromBook, SentSection, ToBook } from './book_messages.ts';
+import { BookSearcher } from './book_searcher.ts';
+import type { SectionModel } from './section_model.ts';
+import { SentenceIndex } from './sentence_index.ts';
+import { StepRunner } from './step_runner.ts';
+
+/** The book's end of the line to the page: a worker's global scope, or a message port. */
+export interface BookPort {
+  postMessage(message: FromBook, transfer: Transferable[]): void;
+  onmessage: ((event: MessageEvent<ToBook>) => void) | null;
+}
+
+/** Which whole-book job goes first: a search is waited for, the others are only needed later. */
+const ranks = { search: 0, tocPages: 1, locations: 2, sentences: 3 };
+
+/** Reads one book and answers the page's messages about it. Sections and files are answered before the next step of a job. */
+export class BookService {
+  private readonly _port: BookPort;
+  private readonly _jobs = new StepRunner();
+  private _open: { book: BookDocument; searcher: BookSearcher; sentences: SentenceIndex | undefined } | undefined;
+
+  constructor(port: BookPort) {
+    this._port = port;
+    port.onmessage = ({ data }) => void this._receive(data);
+  }
+
+  stop(): void {
+    this._port.onmessage = null;
+    this._jobs.stop();
+  }
+
+  private async _receive(message: ToBook): Promise<void> {
+    const { id } = message;
+    const onEvent = (event: unknown) => this._port.postMessage({ id, event }, []);
+    try {
+      switch (message.name) {
+        case 'open': {
+          const book = BookDocument.open(message.payload);
+          this._open = { book, searcher: new BookSearcher(book), sentences: undefined };
+          return this._answer<'open'>(id, book.info);
+        }
+        case 'section':
+          return this._answer<'section'>(id, toSent(this._opened.book.section(message.payload)));
+        case 'resource': {
+          const bytes = this._opened.book.bytesOf(message.payload.path, message.payload.maxBytes);
+          return this._answer<'resource'>(id, bytes, bytes ? [bytes.buffer] : []);
+        }
+        case 'sentNav':
+          return this._answer<'sentNav'>(id, this._opened.sentences?.nav(message.payload) ?? emptySentenceNav);
+        case 'locations': {
+          const steps = buildBookLocations(this._opened.book);
+          return this._answer<'locations'>(id, await this._jobs.run(ranks.locations, steps));
+        }
+        case 'tocPages': {
+          const steps = locateContents(this._opened.book, message.payload);
+          return this._answer<'tocPages'>(id, await this._jobs.run(ranks.tocPages, steps));
+        }
+        case 'sentIndex': {
+          const sentences = new SentenceIndex(this._opened.book);
+          this._opened.sentences = sentences;
+          await this._jobs.run(ranks.sentences, sentences.build(message.payload), onEvent);
+          return this._port.postMessage({ id, end: true }, []);
+        }
+        case 'search': {
+          const [query, searchId] = message.payload;
+          await this._jobs.run(ranks.search, this._opened.searcher.run(query, searchId), onEvent);
+          return this._port.postMessage({ id, end: true }, []);
+        }
+        case 'cancelSearch':
+          return this._opened.searcher.cancel(message.payload);
+      }
+    } catch (error) {
+      debugLog(`Book request "${message.name}": ${describeError(error)}`);
+      const code = error instanceof BookOpenException ? error.code : 'error';
+      this._port.postMessage({ id, error: { code, message: error instanceof Error ? error.message : String(error) } }, []);
+    }
+  }
+
+  private get _opened(): NonNullable<BookService['_open']> {
+    if (!this._open) throw new Error('no book is open');
+    return this._open;
+  }
+
+  private _answer<Name extends keyof BookRequests>(
+    id: number, value: BookRequests[Name]['value'], transfer: Transferable[] = [],
+  ): void {
+    this._port.postMessage({ id, value }, transfer);
+  }
+}
+
+/** Drops what the page can build itself or never reads. */
+function toSent({ index, document, boxes, fontFaces, language }: SectionModel): SentSection {
+  dropAttributes(document.root);
+  for (const node of descendants(document.root)) if (node.kind === 'element') dropAttributes(node);
+  return { index, root: document.root, boxes, fontFaces, language };
+}
+
+const sentAttributes = ['id', 'lang', 'xml:lang'];
+
+/** In place: the tree was made for this answer. */
+function dropAttributes(element: RElement): void {
+  const kept = Object.entries(element.attributes).filter(([name]) => sentAttributes.includes(name));
+  (element as { attributes: RElement['attributes'] }).attributes = Object.fromEntries(kept);
+}

@@ -1,0 +1,93 @@
+import { Cfi } from '../cfi/cfi.ts';
+import { CfiMapper } from '../cfi/cfi_mapper.ts';
+import { pointInLeaf, positionInDoc, type LeafPosition } from '../cfi/position_in_doc.ts';
+import type { ParagraphBox } from '../box/boxes.ts';
+import { ReadingText, trimRange } from '../reader/reading_text.ts';
+import { PlatformTextSegmenter } from '../text/platform_text_segmenter.ts';
+import { emptySentenceNav, type SentenceNav, type SentenceNavItem } from './book_jobs.ts';
+import type { JobProgress } from './book_messages.ts';
+import { linearSections, readSection, type BookSections } from './book_sections.ts';
+import type { SectionModel } from './section_model.ts';
+
+const shownSentences = 5;
+
+interface SectionSentences {
+  readonly section: number;
+  /** Sentences of the book before this section. */
+  readonly before: number;
+  readonly starts: readonly LeafPosition[];
+}
+
+/** Numbers the sentences of a book. Holds only where they start: their text is read again when asked for. */
+export class SentenceIndex {
+  private readonly _book: BookSections;
+  private readonly _sections: SectionSentences[] = [];
+  private _total = -1;
+
+  constructor(book: BookSections) {
+    this._book = book;
+  }
+
+  *build(language: string): Generator<JobProgress> {
+    let before = 0;
+    for (const { index, model, done, total } of linearSections(this._book)) {
+      const starts = (model?.text.leaves ?? []).flatMap(({ index: leaf, paragraph }) => {
+        return sentenceStarts(paragraph, language).map((offset) => ({ leaf, offset }));
+      });
+      this._sections.push({ section: index, before, starts });
+      before += starts.length;
+      yield { done, total };
+    }
+    this._total = before;
+  }
+
+  /** The sentence at a position and those after it. */
+  nav(cfiText: string): SentenceNav {
+    const cfi = Cfi.tryParse(cfiText);
+    const at = cfi ? this._sections.findIndex(({ section }) => section === cfi.spineIndex) : -1;
+    const model = at < 0 ? undefined : readSection(this._book, cfi!.spineIndex);
+    if (!model) return emptySentenceNav;
+    const { before, starts } = this._sections[at]!;
+    if (starts.length === 0) return emptySentenceNav;
+    const { node, offset } = new CfiMapper(model.document, model.index).resolve(cfi!);
+    const position = positionInDoc(model, node, offset);
+    const own = Math.max(0, starts.findLastIndex((start) => compare(start, position) <= 0));
+    return { index: before + own, total: this._total, items: this._following(at, own + 1, model) };
+  }
+
+  private _following(at: number, from: number, first: SectionModel): SentenceNavItem[] {
+    const items: SentenceNavItem[] = [];
+    for (const { section, before, starts } of this._sections.slice(at)) {
+      const next = section === first.index ? from : 0;
+      const model = section === first.index ? first : starts.length > 0 && readSection(this._book, section);
+      if (!model) continue;
+      for (let i = next; i < starts.length && items.length < shownSentences; i++) {
+        items.push({ index: before + i, ...sentenceAt(model, starts[i]!, starts[i + 1]) });
+      }
+      if (items.length === shownSentences) break;
+    }
+    return items;
+  }
+}
+
+function sentenceStarts(paragraph: ParagraphBox, language: string): number[] {
+  const reading = new ReadingText(paragraph);
+  return PlatformTextSegmenter.segmentSentences(reading.text, language).flatMap((segment) => {
+    const sentence = trimRange(reading.text, segment);
+    return sentence ? [reading.blockRange(sentence).start] : [];
+  });
+}
+
+function sentenceAt(model: SectionModel, start: LeafPosition, next: LeafPosition | undefined): { cfi: string; text: string } {
+  const leaf = model.text.leaves[start.leaf]!;
+  const end = next?.leaf === start.leaf ? next.offset : leaf.text.length;
+  const { node, offset } = pointInLeaf(leaf, start.offset);
+  return {
+    cfi: new CfiMapper(model.document, model.index).fromPoint(node, offset),
+    text: new ReadingText(leaf.paragraph).slice({ start: start.offset, end }).trim(),
+  };
+}
+
+function compare(a: LeafPosition, b: LeafPosition): number {
+  return a.leaf - b.leaf || a.offset - b.offset;
+}
