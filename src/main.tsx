@@ -8,6 +8,7 @@ import { PrivacyGate } from './auth/privacy_gate.tsx';
 import { AppLanguageController } from './common/app_language_controller.ts';
 import { AppLanguageHost } from './common/app_language_scope.tsx';
 import { installTheme } from './common/theme.ts';
+import { prepareBookThread } from './engine/worker/book_thread.ts';
 import { appLifecycle, followPageVisibility, pauseBriefly } from './platform/app_lifecycle.ts';
 import { openDeviceStorage } from './platform/device_storage.ts';
 import { installApp, switchToNewVersion } from './platform/installed_app.ts';
@@ -41,6 +42,7 @@ async function main(): Promise<void> {
       </OneWindow>
     </AppLanguageHost>,
   );
+  prepareBookThread();
   await installApp(import.meta.url);
 }
 
