@@ -40,9 +40,9 @@ export class FontBook {
   }
 
   /** The same for a short text of the app's own, such as a chapter's title at the top of a page. */
-  planLabel(text: string, language = ''): FontPlan {
+  planLabel(text: string, language = '', names: readonly string[] = ['serif']): FontPlan {
     const characters = new Set(Array.from(text, (character) => character.codePointAt(0)!));
-    return this.plan(characters, [{ names: ['serif'], bold: false, italic: false }], language);
+    return this.plan(characters, [{ names, bold: false, italic: false }], language);
   }
 
   /** The files of a plan that are still to be loaded. With none, a text can be laid out at once. */
