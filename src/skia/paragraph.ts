@@ -25,18 +25,32 @@ export interface LineMetrics {
 /** Wide enough for any line, and still a number that alignments can be reckoned with. */
 export const unboundedWidth = 1e5;
 
-/** Text broken into lines. Offsets count UTF-16 units. Belongs to whoever made it, who disposes it. */
+/**
+ * Text broken into lines. Offsets count UTF-16 units. Belongs to whoever made it, who disposes it.
+ *
+ * The library needs some 200 bytes a character for it, too much for every paragraph of a long chapter. So its own
+ * paragraph is made when it is first needed, given up when many others were used since, and made again if need be.
+ */
 export class Paragraph {
   readonly length: number;
-  /** For the drawing code of this folder. */
-  readonly handle: SkiaParagraph;
+  private readonly _make: () => SkiaParagraph;
+  private _handle: SkiaParagraph | undefined;
   private _lines: readonly LineMetrics[] | undefined;
   private _disposed = false;
 
   constructor(fonts: FontBook, style: ParagraphStyle, pieces: readonly ParagraphPiece[], width: number) {
     this.length = pieces.reduce((sum, piece) => sum + ('text' in piece ? piece.text.length : 1), 0);
     const isHyphenated = pieces.some((piece) => 'text' in piece && piece.text.includes(softHyphen));
-    this.handle = (isHyphenated ? buildHyphenated : buildParagraph)(fonts, style, pieces, width);
+    const build = isHyphenated ? buildHyphenated : buildParagraph;
+    this._make = () => build(fonts, style, pieces, width);
+  }
+
+  /** For the drawing code of this folder. Don't keep it. */
+  get handle(): SkiaParagraph {
+    if (this._disposed) throw new Error('The paragraph was disposed.');
+    this._handle ??= this._make();
+    keepAlive(this);
+    return this._handle;
   }
 
   get height(): number {
@@ -85,9 +99,30 @@ export class Paragraph {
   }
 
   dispose(): void {
-    if (this._disposed) return;
     this._disposed = true;
-    this.handle.delete();
+    this.release();
+  }
+
+  /** Gives up the library's memory until the paragraph is used again. */
+  release(): void {
+    this._handle?.delete();
+    this._handle = undefined;
+    if (inMemory.delete(this)) charactersInMemory -= this.length;
+  }
+}
+
+/** As much as the sections around the reader usually have. */
+const maxCharactersInMemory = 150_000;
+/** The longest unused first. */
+const inMemory = new Set<Paragraph>();
+let charactersInMemory = 0;
+
+function keepAlive(paragraph: Paragraph): void {
+  if (!inMemory.delete(paragraph)) charactersInMemory += paragraph.length;
+  inMemory.add(paragraph);
+  for (const oldest of inMemory) {
+    if (charactersInMemory <= maxCharactersInMemory || oldest === paragraph) return;
+    oldest.release();
   }
 }
 

@@ -2,6 +2,7 @@ import type { Rect } from '../../common/geometry.ts';
 import type { LineMetrics, Paragraph } from '../../skia/paragraph.ts';
 import type { RasterImage } from '../../skia/raster_image.ts';
 import type { BlockBox } from '../box/boxes.ts';
+import type { TextAlign } from '../css/computed_style.ts';
 import { TextMap } from './text_map.ts';
 
 /** The place of a picture in a block. Its image arrives after the section is laid out. */
@@ -33,6 +34,12 @@ export interface TableGrid {
   readonly rows: readonly TableRowLayout[];
 }
 
+/** How a text was set, so that it can be set again in other colours. */
+export interface ParagraphSetting {
+  readonly width: number;
+  readonly align: TextAlign;
+}
+
 /** One block box measured and broken into lines. */
 export class BlockLayout {
   readonly box: BlockBox;
@@ -44,6 +51,7 @@ export class BlockLayout {
   height: number;
   /** Undefined for everything but text. New colours bring a new one with the same lines. */
   paragraph: Paragraph | undefined;
+  readonly setting: ParagraphSetting | undefined;
   readonly lines: readonly LineMetrics[];
   readonly textMap: TextMap;
   /** The picture of an image block, or those within a text. */
@@ -56,6 +64,7 @@ export class BlockLayout {
     fields: {
       readonly height: number;
       readonly paragraph?: Paragraph;
+      readonly setting?: ParagraphSetting;
       readonly textMap?: TextMap;
       readonly pictures?: readonly PicturePlace[];
       readonly table?: TableGrid;
@@ -65,6 +74,7 @@ export class BlockLayout {
     this.index = index;
     this.height = fields.height;
     this.paragraph = fields.paragraph;
+    this.setting = fields.setting;
     this.lines = fields.paragraph?.lines ?? [];
     this.textMap = fields.textMap ?? TextMap.empty;
     this.pictures = fields.pictures ?? [];

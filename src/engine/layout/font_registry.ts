@@ -1,0 +1,70 @@
+import { appFonts, newBookFonts } from '../../skia/app_fonts.ts';
+import type { FontBook } from '../../skia/font_book.ts';
+import { looksLikeSfnt } from '../book/font_obfuscation.ts';
+import type { EmbeddedFontFace } from '../worker/section_model.ts';
+
+type FontReader = (path: string) => Promise<Uint8Array | undefined>;
+
+/** The fonts of the open book: the app's, and those that the book brings. */
+export class FontRegistry {
+  private _own: FontBook | undefined;
+  /** By the lower-case name that the book gives them. */
+  private _families = new Map<string, Promise<string | undefined>>();
+
+  /** What the book's text is set in. Another one once the book's first own font has arrived. */
+  get fonts(): FontBook {
+    return this._own ?? appFonts();
+  }
+
+  /**
+   * Loads the fonts that a section names. Answers the family to use for each lower-case name of the book;
+   * one without a usable file is left out, and tried again by the next section.
+   */
+  async loadFaces(faces: readonly EmbeddedFontFace[], read: FontReader): Promise<ReadonlyMap<string, string>> {
+    const groups = new Map<string, EmbeddedFontFace[]>();
+    for (const face of faces) {
+      const name = face.family.toLowerCase();
+      groups.set(name, [...(groups.get(name) ?? []), face]);
+    }
+    const families = this._families;
+    const found = new Map<string, string>();
+    for (const [name, group] of groups) {
+      if (!families.has(name)) families.set(name, this._loadFamily(group, read));
+      const registered = await families.get(name);
+      if (registered === undefined) families.delete(name);
+      else found.set(name, registered);
+    }
+    return found;
+  }
+
+  /** For the next book: no book shows in another's letters. */
+  clear(): void {
+    this._families = new Map();
+    this._own?.dispose();
+    this._own = undefined;
+  }
+
+  private async _loadFamily(group: readonly EmbeddedFontFace[], read: FontReader): Promise<string | undefined> {
+    const families = this._families;
+    const files: Uint8Array[] = [];
+    for (const path of new Set(group.map((face) => face.path))) {
+      const bytes = await read(path);
+      if (bytes && looksLikeSfnt(bytes)) files.push(bytes);
+    }
+    // The book may have been closed meanwhile.
+    if (files.length === 0 || families !== this._families) return undefined;
+    const name = registeredName(group[0]!.family);
+    this._own ??= newBookFonts();
+    for (const bytes of files) this._own.register(name, bytes);
+    return name;
+  }
+}
+
+/** "vuna-emb-" and the family's 31-bit FNV-1a hash over its UTF-16 units. */
+export function registeredName(family: string): string {
+  let hash = 2166136261;
+  for (let i = 0; i < family.length; i++) {
+    hash = Math.imul(hash ^ family.charCodeAt(i), 16777619) & 0x7fffffff;
+  }
+  return `vuna-emb-${hash}`;
+}

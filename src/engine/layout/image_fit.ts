@@ -1,0 +1,48 @@
+import type { Size } from '../../common/geometry.ts';
+import type { ImageBox, InlineImage } from '../box/boxes.ts';
+import type { Length } from '../css/computed_style.ts';
+
+interface Room extends Size {
+  /** What the book's relative lengths count from. */
+  readonly em: number;
+  readonly rem: number;
+}
+
+/** The size that a picture of its own is shown at: as the book says, else as large as it is, never wider than its room. */
+export function imageBlockSize(box: ImageBox, pixels: Size | undefined, room: Room): Size {
+  const cssWidth = inPixels(box.cssWidth, room.width, room);
+  const cssHeight = inPixels(box.cssHeight, room.height, room);
+  const known = pixels && pixels.width >= 1 && pixels.height >= 1 ? pixels : undefined;
+  const ratio = known ? known.width / known.height : 1;
+  let size: Size;
+  if (cssWidth === undefined && cssHeight === undefined) {
+    size = known ?? { width: room.width > 0 ? 0.6 * room.width : 100, height: 3 * room.em };
+  } else {
+    const width = cssWidth ?? cssHeight! * ratio;
+    size = { width, height: cssHeight ?? width / ratio };
+  }
+  const maxWidth = Math.min(inPixels(box.cssMaxWidth, room.width, room) ?? Infinity, room.width || Infinity);
+  return shrink(size, { width: maxWidth, height: Infinity });
+}
+
+/** The size of a picture within a text: never wider than its column nor higher than a page. */
+export function inlineImageSize(image: InlineImage, pixels: Size | undefined, em: number, room: Size): Size {
+  const { width, height } = image;
+  const known = pixels && pixels.width > 0 && pixels.height > 0 ? pixels : undefined;
+  let size: Size = { width: em, height: em };
+  if (width > 0 && height > 0) size = { width, height };
+  else if (known && width > 0) size = { width, height: (width * known.height) / known.width };
+  else if (known && height > 0) size = { width: (height * known.width) / known.height, height };
+  else if (known) size = known;
+  return shrink(size, room);
+}
+
+function shrink(size: Size, room: Size): Size {
+  const scale = Math.min(1, Math.max(1, room.width) / size.width, Math.max(1, room.height) / size.height);
+  return scale < 1 ? { width: size.width * scale, height: size.height * scale } : size;
+}
+
+function inPixels(length: Length | undefined, whole: number, { em, rem }: Room): number | undefined {
+  if (!length) return undefined;
+  return length.value * { px: 1, em, rem, percent: whole / 100 }[length.unit];
+}

@@ -1,0 +1,149 @@
+import { afterNextFrame } from '../../platform/frame_clock.ts';
+
+export type LayoutPriority = 'urgent' | 'high' | 'normal' | 'idle';
+
+const priorities: readonly LayoutPriority[] = ['urgent', 'high', 'normal', 'idle'];
+
+/** Milliseconds of layout a frame, usually and while a page turns. */
+const frameBudget = 6;
+const turningBudget = 2;
+/** So long the page that the reader waits for may hold up everything else, once. */
+const urgentBudget = 50;
+
+export interface LayoutTask {
+  /** Does one piece of work at each advance. */
+  readonly steps: Iterator<unknown>;
+  /** Runs at the end, after a failure too, but not when the task was cancelled. */
+  readonly onDone: () => void;
+  readonly onError: (error: unknown) => void;
+  readonly onCancel?: () => void;
+}
+
+export interface LayoutTaskHandle {
+  /** Stops the work; the task hears of it when the scheduler comes to it. */
+  cancel(): void;
+}
+
+/** Calls back once, when the present frame is drawn. */
+export type AfterFrame = (callback: () => void) => void;
+
+class QueuedTask implements LayoutTaskHandle {
+  private readonly _task: LayoutTask;
+  private _done = false;
+  private _cancelled = false;
+  private _finished = false;
+
+  constructor(task: LayoutTask) {
+    this._task = task;
+  }
+
+  get isOver(): boolean {
+    return this._done || this._cancelled;
+  }
+
+  cancel(): void {
+    this._cancelled = true;
+  }
+
+  step(): void {
+    if (this.isOver) return;
+    try {
+      this._done = this._task.steps.next().done === true;
+    } catch (error) {
+      this._done = true;
+      this._task.onError(error);
+    }
+  }
+
+  finish(): void {
+    if (this._finished) return;
+    this._finished = true;
+    if (this._cancelled) this._task.onCancel?.();
+    else this._task.onDone();
+  }
+}
+
+/** Runs layout work piece by piece after each frame, so that it never holds one up. */
+export class LayoutScheduler {
+  /** Whether a page is turning: then layout takes less of each frame and idle work waits. */
+  isTurning: (() => boolean) | undefined;
+  private readonly _queues = new Map<LayoutPriority, QueuedTask[]>(priorities.map((priority) => [priority, []]));
+  private readonly _afterFrame: AfterFrame;
+  private readonly _now: () => number;
+  private _frameRequested = false;
+
+  constructor(afterFrame: AfterFrame = nextFrame, now: () => number = () => performance.now()) {
+    this._afterFrame = afterFrame;
+    this._now = now;
+  }
+
+  get hasPending(): boolean {
+    return priorities.some((priority) => this._queues.get(priority)!.length > 0);
+  }
+
+  /** An urgent task starts at once and is often done before this returns. */
+  submit(task: LayoutTask, priority: LayoutPriority): LayoutTaskHandle {
+    const queued = new QueuedTask(task);
+    if (priority === 'urgent' && this._run(queued, this._now() + urgentBudget)) {
+      queued.finish();
+      return queued;
+    }
+    this._queues.get(priority)!.push(queued);
+    this._requestFrame();
+    return queued;
+  }
+
+  cancelAll(): void {
+    for (const queue of this._queues.values()) {
+      for (const task of queue.splice(0)) {
+        task.cancel();
+        task.finish();
+      }
+    }
+  }
+
+  /** One frame's worth of work. A task that ends leaves room for at least one step of the next. */
+  runFrame(): void {
+    try {
+      this._runQueues(this.isTurning?.() ?? false);
+    } finally {
+      if (this.hasPending) this._requestFrame();
+    }
+  }
+
+  private _runQueues(turning: boolean): void {
+    const deadline = this._now() + (turning ? turningBudget : frameBudget);
+    for (const priority of priorities) {
+      if (turning && priority === 'idle') continue;
+      const queue = this._queues.get(priority)!;
+      while (queue.length > 0) {
+        const task = queue[0]!;
+        if (!this._run(task, deadline)) return;
+        queue.shift();
+        task.finish();
+      }
+    }
+  }
+
+  /** Steps the task until it is over, or until the deadline: then false. */
+  private _run(task: QueuedTask, deadline: number): boolean {
+    while (!task.isOver) {
+      task.step();
+      if (!task.isOver && this._now() >= deadline) return false;
+    }
+    return true;
+  }
+
+  private _requestFrame(): void {
+    if (this._frameRequested) return;
+    this._frameRequested = true;
+    this._afterFrame(() => {
+      this._frameRequested = false;
+      this.runFrame();
+    });
+  }
+}
+
+/** Node has no frames: there the work goes on a little later. */
+const nextFrame: AfterFrame = (callback) =>
+  void (typeof requestAnimationFrame === 'function' ? afterNextFrame(callback) : setTimeout(callback));

@@ -1,0 +1,228 @@
+import type { EdgeInsets } from '../../common/geometry.ts';
+import type { BlockBox } from '../box/boxes.ts';
+import type { BlockLayout } from './block_layout.ts';
+import type { LayoutSpec } from './layout_spec.ts';
+import type { Anchor, PageFragment, PageLayout } from './page_layout.ts';
+
+/** What is too high by less than this still fits. */
+const tolerance = 0.001;
+const headings = new Set(['h1', 'h2', 'h3', 'h4', 'h5', 'h6']);
+
+/** A line or a table's row: what a page break never cuts. */
+interface Band {
+  /** Seen from the block's content. */
+  readonly top: number;
+  readonly bottom: number;
+}
+
+/** Where the flow stands after a block: its bottom, and the margin below it that the next one may share. */
+interface FlowEnd {
+  readonly bottom: number;
+  readonly margin: number;
+}
+
+/**
+ * Stacks a section's blocks in one continuous flow and cuts it into pages. Paragraphs break between lines, tables
+ * between rows, pictures never; a heading stays with what follows it.
+ */
+export class Paginator {
+  private readonly _marginOf: (box: BlockBox) => EdgeInsets;
+  private readonly _pages: PageLayout[];
+  private readonly _section: number;
+  private readonly _spec: LayoutSpec;
+  private _flow: FlowEnd = { bottom: 0, margin: 0 };
+  /** Where in the flow the present page starts. */
+  private _pageTop = 0;
+  private _fragments: PageFragment[] = [];
+  private _breakDue = false;
+  private _lastBlock: BlockLayout | undefined;
+
+  /** Adds its pages to `pages`, which may be read at any time. */
+  constructor(marginOf: (box: BlockBox) => EdgeInsets, pages: PageLayout[], section: number, spec: LayoutSpec) {
+    this._marginOf = marginOf;
+    this._pages = pages;
+    this._section = section;
+    this._spec = spec;
+  }
+
+  /** Of the continuous flow so far, with the last block's bottom margin. */
+  get flowHeight(): number {
+    return this._flow.bottom + this._flow.margin;
+  }
+
+  private get _hasContent(): boolean {
+    return this._fragments.length > 0;
+  }
+
+  /** Places the next block. Sets its `top`, and makes a picture smaller that is higher than a page. */
+  addBlock(block: BlockLayout): void {
+    const { box } = block;
+    const { style } = box;
+    if (this._hasContent && (box.kind === 'pageBreak' || this._breakDue || style.pageBreakBefore)) {
+      this._breakPage(this._flow.bottom);
+    }
+    this._breakDue = false;
+    if (box.kind === 'pageBreak') {
+      block.top = this._flow.bottom;
+      return;
+    }
+
+    const before = this._flow;
+    const margin = this._marginOf(box);
+    const pageBottom = this._pageTop + this._spec.contentHeight;
+    // Margins share their space, and vanish at a page's top.
+    const gap = this._hasContent ? Math.max(before.margin, margin.top) : 0;
+    block.top = this._hasContent ? Math.min(before.bottom + gap, Math.max(pageBottom, before.bottom)) : before.bottom;
+    const x = this._spec.insets.left + margin.left;
+    if (box.kind === 'image') fitPicture(block, this._spec.contentHeight);
+    if (box.kind === 'paragraph' || box.kind === 'table') {
+      this._placeBands(block, x + style.padding.left);
+    } else {
+      this._placeWhole(block, box.kind === 'image' ? x : x + style.padding.left);
+    }
+    const isEmpty = block.lines.length === 0 && box.kind === 'paragraph';
+    this._flow = { bottom: block.top + (isEmpty ? 0 : block.height), margin: margin.bottom };
+    this._breakDue = style.pageBreakAfter;
+  }
+
+  /** Ends the last page. There is always at least one. */
+  finish(): void {
+    if (this._hasContent) this._closePage();
+    const last = this._pages.at(-1);
+    if (!last) {
+      const start = this._anchor(0, 0);
+      this._pages.push({ sectionIndex: this._section, pageIndex: 0, fragments: [], start, end: start });
+    } else if (this._lastBlock) {
+      const { index, table, textMap } = this._lastBlock;
+      // One more than nothing, so that a page that ends with a picture holds its anchor.
+      this._setEnd(this._anchor(index, (table ? table.rows.length : textMap.length) || 1));
+    }
+  }
+
+  private _placeBands(block: BlockLayout, x: number): void {
+    const bands = bandsOf(block);
+    const origin = block.top + contentTop(block);
+    let first = 0;
+    for (let i = 0; i < bands.length; ) {
+      const isFirstOnPage = !this._hasContent && i === first;
+      if (isFirstOnPage || this._fits(origin + bands[i]!.bottom)) {
+        i++;
+        continue;
+      }
+      if (i > first) {
+        this._addBands(block, x, bands, first, i - 1);
+        this._closePage();
+        this._pageTop = origin + bands[i]!.top;
+      } else {
+        this._breakPage(origin + bands[i]!.top);
+      }
+      first = i;
+    }
+    if (bands.length > first) this._addBands(block, x, bands, first, bands.length - 1);
+  }
+
+  private _addBands(block: BlockLayout, x: number, bands: readonly Band[], first: number, last: number): void {
+    const y = this._pageY(block.top + contentTop(block));
+    const rect = { left: 0, top: y + bands[first]!.top, right: this._spec.width, bottom: y + bands[last]!.bottom };
+    this._addFragment({ block, firstLine: first, lastLine: last, offset: { x, y }, rect });
+  }
+
+  /** A picture or a rule. */
+  private _placeWhole(block: BlockLayout, x: number): void {
+    while (this._hasContent && !this._fits(block.top + block.height)) {
+      // Under a heading that moved along it keeps its distance, else its top margin vanishes.
+      if (!this._breakPage(this._flow.bottom)) block.top = this._flow.bottom;
+    }
+    const y = this._pageY(block.top);
+    const rect = { left: 0, top: y, right: this._spec.width, bottom: y + block.height };
+    this._addFragment({ block, firstLine: 0, lastLine: 0, offset: { x, y }, rect });
+  }
+
+  /**
+   * Starts a new page at a place of the flow. A heading that would end the old page moves along, and the page then
+   * starts with it; answers whether one did.
+   */
+  private _breakPage(top: number): boolean {
+    const heading = this._takeTrailingHeading();
+    this._closePage();
+    if (!heading) {
+      this._pageTop = top;
+      return false;
+    }
+    const { block, offset } = heading;
+    this._pageTop = block.top;
+    this._addBands(block, offset.x, bandsOf(block), 0, block.lines.length - 1);
+    return true;
+  }
+
+  private _takeTrailingHeading(): PageFragment | undefined {
+    const last = this._fragments.at(-1);
+    if (!last || this._fragments.length < 2) return undefined;
+    const { block, firstLine, lastLine } = last;
+    const isWhole = firstLine === 0 && lastLine === block.lines.length - 1;
+    if (!headings.has(block.box.element.tag) || !isWhole || block.box.style.pageBreakAfter) return undefined;
+    this._fragments.pop();
+    return last;
+  }
+
+  private _addFragment(fragment: PageFragment): void {
+    if (!this._hasContent) this._setEnd(this._startOf(fragment));
+    this._fragments.push(fragment);
+    this._lastBlock = fragment.block;
+  }
+
+  private _closePage(): void {
+    const start = this._startOf(this._fragments[0]!);
+    const fragments = this._fragments;
+    this._pages.push({ sectionIndex: this._section, pageIndex: this._pages.length, fragments, start, end: start });
+    this._fragments = [];
+  }
+
+  /** Of the last closed page. */
+  private _setEnd(end: Anchor): void {
+    const last = this._pages.at(-1);
+    if (last) this._pages[this._pages.length - 1] = { ...last, end };
+  }
+
+  private _startOf({ block, firstLine }: PageFragment): Anchor {
+    if (block.table) return this._anchor(block.index, firstLine);
+    const { textMap, lines } = block;
+    let offset = lines[firstLine]?.start ?? 0;
+    // An indent or a picture is no text.
+    while (offset < textMap.length && textMap.paraToBlock(offset) === undefined) offset++;
+    return this._anchor(block.index, offset);
+  }
+
+  private _anchor(block: number, offset: number): Anchor {
+    return { section: this._section, block, offset };
+  }
+
+  private _fits(bottom: number): boolean {
+    return bottom <= this._pageTop + this._spec.contentHeight + tolerance;
+  }
+
+  private _pageY(flowY: number): number {
+    return this._spec.insets.top + flowY - this._pageTop;
+  }
+}
+
+function bandsOf({ table, lines }: BlockLayout): readonly Band[] {
+  if (table) return table.rows.map(({ top, height }) => ({ top, bottom: top + height }));
+  return lines.map(({ baseline, ascent, descent }) => ({ top: baseline - ascent, bottom: baseline + descent }));
+}
+
+/** Lines are seen from the text, rows from the block. */
+function contentTop({ box }: BlockLayout): number {
+  return box.kind === 'paragraph' ? box.style.padding.top : 0;
+}
+
+function fitPicture(block: BlockLayout, room: number): void {
+  const [picture] = block.pictures;
+  if (!picture) return;
+  const { left, top, right, bottom } = picture.rect;
+  const scale = room / (bottom - top);
+  if (scale >= 1) return;
+  const rect = { left, top, right: left + (right - left) * scale, bottom: top + room };
+  block.pictures = [{ ...picture, rect }];
+  block.height = rect.bottom + block.box.style.padding.bottom;
+}

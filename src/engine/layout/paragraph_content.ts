@@ -1,0 +1,129 @@
+import type { Size } from '../../common/geometry.ts';
+import type { ParagraphPiece, TextStyle } from '../../skia/paragraph_builder.ts';
+import type { InlineImage, InlineText, ParagraphBox } from '../box/boxes.ts';
+import type { PaintSpec } from './paint_spec.ts';
+import type { SectionFonts } from './section_fonts.ts';
+import type { TextMapSpan } from './text_map.ts';
+import { transformText } from './text_transform.ts';
+
+/** How far small letters stand off the baseline, as a share of the text's size around them. */
+const superscriptRaise = 0.35;
+const subscriptDrop = 0.2;
+/** The share of the text's size that sub- and superscript have. */
+const scriptSize = 0.75;
+
+/** From one Latin letter to another without East Asian text between. */
+const latinPhrase = /[\p{Script=Latin}\p{Nd}](?:[^\u3000-\u30ff\u3400-\u9fff\uff00-\uff60]*[\p{Script=Latin}\p{Nd}])?/gu;
+
+export interface ParagraphContent {
+  readonly pieces: readonly ParagraphPiece[];
+  readonly spans: readonly TextMapSpan[];
+  /** The archive path of each picture, in order. */
+  readonly pictures: readonly string[];
+  /** Whether a gap for the first line stands before everything. */
+  readonly hasIndent: boolean;
+}
+
+export interface ContentOptions {
+  readonly fonts: SectionFonts;
+  readonly paint: PaintSpec;
+  readonly isEastAsian: boolean;
+  /** What the book's sizes are multiplied with. */
+  readonly scale: number;
+  /** Width of the first line's indent; 0 for none. */
+  readonly indent: number;
+  /** The reader decides where paragraphs are indented, so blanks that do it in the text go. */
+  readonly dropsLeadingBlanks: boolean;
+  readonly imageSize: (image: InlineImage) => Size;
+}
+
+/** Turns a paragraph's items into what is set, and notes where each character comes from. */
+export function paragraphContent(box: ParagraphBox, options: ContentOptions): ParagraphContent {
+  const pieces: ParagraphPiece[] = [];
+  const spans: TextMapSpan[] = [];
+  const pictures: string[] = [];
+  let length = 0;
+  let before = '';
+  const addGenerated = (piece: ParagraphPiece) => {
+    pieces.push(piece);
+    spans.push({ start: length++, length: 1, item: undefined });
+  };
+
+  if (options.indent > 0) addGenerated({ width: options.indent, height: 1, kind: 'gap' });
+  for (const item of box.items) {
+    if (item.kind === 'image') {
+      addGenerated({ ...options.imageSize(item), kind: 'picture' });
+      pictures.push(item.path);
+      before = '';
+    } else if (item.kind === 'break') {
+      addGenerated({ text: '\n', style: lineBreakStyle(box, options) });
+      before = '';
+    } else {
+      const { text, offsets } = transformText(item.text, item.style.transform, before);
+      const isFirst = before === '' && pictures.length === 0;
+      pieces.push(...textPieces(text, isFirst, box, item, options));
+      spans.push({ start: length, length: text.length, item, runOffsets: offsets });
+      length += text.length;
+      before = item.text;
+    }
+  }
+  return { pieces, spans, pictures, hasIndent: options.indent > 0 };
+}
+
+function lineBreakStyle(box: ParagraphBox, { fonts, paint, isEastAsian, scale }: ContentOptions): TextStyle {
+  const families = fonts.baseFamilies(box, isEastAsian);
+  return { families, size: box.style.fontSize * scale, color: paint.textColor };
+}
+
+function textPieces(
+  text: string,
+  isFirst: boolean,
+  box: ParagraphBox,
+  run: InlineText,
+  options: ContentOptions,
+): ParagraphPiece[] {
+  const style = textStyle(box, run, options);
+  if (!options.isEastAsian) return [{ text, style }];
+  // Justified lines lose the blanks they start with, gaps stay.
+  const blanks = isFirst ? text.length - text.replace(/^\u3000+/, '').length : 0;
+  const width = options.dropsLeadingBlanks ? 0 : style.size;
+  const gaps = Array.from({ length: blanks }, () => ({ width, height: 1, kind: 'gap' }) as const);
+  return [...gaps, ...withLatinPhrases(text.slice(blanks), style, () => fontsOfLatin(box, run, options))];
+}
+
+/** Quotes and dashes within a Latin phrase are Latin, those around it East Asian. */
+function withLatinPhrases(text: string, style: TextStyle, latin: () => readonly string[]): ParagraphPiece[] {
+  const pieces: ParagraphPiece[] = [];
+  let end = 0;
+  for (const { 0: phrase, index } of text.matchAll(latinPhrase)) {
+    if (!/[\u00b7\u2010-\u203b]/.test(phrase)) continue;
+    if (index > end) pieces.push({ text: text.slice(end, index), style });
+    pieces.push({ text: phrase, style: { ...style, families: latin() } });
+    end = index + phrase.length;
+  }
+  if (end < text.length) pieces.push({ text: text.slice(end), style });
+  return pieces;
+}
+
+function fontsOfLatin(box: ParagraphBox, run: InlineText, { fonts }: ContentOptions): readonly string[] {
+  return fonts.families(box, run, false);
+}
+
+function textStyle(box: ParagraphBox, run: InlineText, options: ContentOptions): TextStyle {
+  const { fonts, paint, isEastAsian, scale } = options;
+  const { style } = run;
+  const size = style.fontSize * scale;
+  const raise = { none: 0, super: superscriptRaise, sub: -subscriptDrop }[style.script];
+  return {
+    families: fonts.families(box, run, isEastAsian),
+    size,
+    color: style.isLink ? paint.accentColor : paint.textColor,
+    weight: style.fontWeight,
+    italic: style.italic,
+    ...style.decoration,
+    letterSpacing: style.letterSpacing * scale,
+    wordSpacing: style.wordSpacing * scale,
+    raise: (raise * size) / scriptSize,
+    closePunctuation: isEastAsian,
+  };
+}

@@ -1,0 +1,178 @@
+import type { EdgeInsets, Rect, Size } from '../../common/geometry.ts';
+import { Paragraph, unboundedWidth } from '../../skia/paragraph.ts';
+import type { ParagraphStyle } from '../../skia/paragraph_builder.ts';
+import type { BlockBox, InlineImage, ParagraphBox } from '../box/boxes.ts';
+import type { TextAlign, TextDirection } from '../css/computed_style.ts';
+import { BlockLayout, type ParagraphSetting } from './block_layout.ts';
+import { imageBlockSize, inlineImageSize } from './image_fit.ts';
+import type { LayoutSpec } from './layout_spec.ts';
+import type { PaintSpec } from './paint_spec.ts';
+import { type ParagraphContent, paragraphContent } from './paragraph_content.ts';
+import type { SectionFonts } from './section_fonts.ts';
+import { layOutTable } from './table_layouter.ts';
+import { TextMap } from './text_map.ts';
+
+/** Elements of running text: they have the reader's size, whatever the book says. */
+const bodyTags = new Set(['body', 'p', 'li', 'blockquote', 'dd', 'dt', 'td', 'figcaption']);
+/** Above and below a paragraph, as a share of its font size. */
+const paragraphGap = 0.8;
+/** Justified, a shorter text would be torn apart. */
+const leastJustifiedLines = 3;
+
+/** Breaks one block at a time into lines. Knows nothing of pages. */
+export class SectionLayouter {
+  private readonly _spec: LayoutSpec;
+  private readonly _paint: PaintSpec;
+  private readonly _imageSizes: ReadonlyMap<string, Size>;
+  private readonly _fonts: SectionFonts;
+
+  /** `imageSizes` are pixels by archive path. The fonts that the section needs must be loaded. */
+  constructor(spec: LayoutSpec, paint: PaintSpec, imageSizes: ReadonlyMap<string, Size>, fonts: SectionFonts) {
+    this._spec = spec;
+    this._paint = paint;
+    this._imageSizes = imageSizes;
+    this._fonts = fonts;
+  }
+
+  /** The caller owns the result and disposes it. */
+  layoutBlock(box: BlockBox, index: number): BlockLayout {
+    switch (box.kind) {
+      case 'paragraph':
+        return this.layoutParagraph(box, index, this.contentWidthOf(box));
+      case 'image':
+        return this._layoutImage(box, index);
+      case 'table':
+        return layOutTable(this, box, index, this.contentWidthOf(box), this._spec.lineHeight);
+      case 'rule':
+        return new BlockLayout(box, index, { height: 1 });
+      case 'pageBreak':
+        return new BlockLayout(box, index, { height: 0 });
+    }
+  }
+
+  blockMargin = (box: BlockBox): EdgeInsets => {
+    const { margin } = box.style;
+    if (box.element.tag !== 'p') return margin;
+    const gap = this._spec.paragraphSpacing ? paragraphGap * this.blockFontSize(box) : 0;
+    return { ...margin, top: gap, bottom: gap };
+  };
+
+  blockFontSize(box: BlockBox): number {
+    const { fontSize } = this._spec;
+    return bodyTags.has(box.element.tag) ? fontSize : (box.style.fontSize * fontSize) / 16;
+  }
+
+  contentWidthOf(box: BlockBox): number {
+    const margin = this.blockMargin(box);
+    const { padding } = box.style;
+    return Math.max(0, this._spec.contentWidth - margin.left - margin.right - padding.left - padding.right);
+  }
+
+  layoutParagraph(box: ParagraphBox, index: number, width: number, align = box.style.textAlign): BlockLayout {
+    let setting: ParagraphSetting = { width, align: align ?? 'start' };
+    let layout = this._setParagraph(box, index, setting);
+    const { lines } = layout;
+    if (setting.align === 'justify' && lines.length > 1 && lines.length < leastJustifiedLines) {
+      layout.dispose();
+      setting = { width, align: 'start' };
+      layout = this._setParagraph(box, index, setting);
+    }
+    return layout;
+  }
+
+  /** The width of a paragraph's longest line when nothing but its own breaks part it. */
+  naturalWidth(box: ParagraphBox): number {
+    const { paragraph } = this._build(box, { width: unboundedWidth, align: 'start' });
+    const width = paragraph.longestLine;
+    paragraph.dispose();
+    return width;
+  }
+
+  /** Sets the block's text again in this layouter's colours. Every line stays where it is. */
+  repaintBlock(block: BlockLayout): void {
+    const { box, setting } = block;
+    if (box.kind === 'paragraph' && setting) {
+      block.paragraph?.dispose();
+      block.paragraph = this._build(box, setting).paragraph;
+    }
+    for (const row of block.table?.rows ?? []) for (const cell of row.cells) this.repaintBlock(cell.layout);
+  }
+
+  private _setParagraph(box: ParagraphBox, index: number, setting: ParagraphSetting): BlockLayout {
+    const { paragraph, content } = this._build(box, setting);
+    const { padding } = box.style;
+    return new BlockLayout(box, index, {
+      height: padding.top + paragraph.height + padding.bottom,
+      paragraph,
+      setting,
+      textMap: new TextMap(content.spans),
+      pictures: placePictures(content.pictures, paragraph, content.hasIndent),
+    });
+  }
+
+  private _build(
+    box: ParagraphBox,
+    { width, align }: ParagraphSetting,
+  ): { readonly paragraph: Paragraph; readonly content: ParagraphContent } {
+    const { fontSize, padding, direction } = box.style;
+    const size = this.blockFontSize(box);
+    const isEastAsian = this._fonts.isEastAsian(box);
+    const content = paragraphContent(box, {
+      fonts: this._fonts,
+      paint: this._paint,
+      isEastAsian,
+      scale: fontSize > 0 ? size / fontSize : 1,
+      indent: this._indentOf(box, size),
+      dropsLeadingBlanks: box.element.tag === 'p',
+      imageSize: (image) => this._inlineImageSize(image, size, width, padding.top),
+    });
+    const lineHeight = Math.max(1, Math.round(size * this._spec.lineHeight));
+    const style: ParagraphStyle = {
+      align,
+      direction: direction ?? this._spec.direction,
+      lineHeight,
+      linesGrow: content.pieces.some((piece) => !('text' in piece) && piece.height > lineHeight),
+      text: { families: this._fonts.baseFamilies(box, isEastAsian), size, color: this._paint.textColor },
+    };
+    return { paragraph: new Paragraph(this._fonts.book, style, content.pieces, width), content };
+  }
+
+  private _indentOf(box: ParagraphBox, size: number): number {
+    if (box.element.tag !== 'p') return Math.max(0, box.style.textIndent * size);
+    return this._spec.textIndent && box.items[0]?.kind === 'text' ? 2 * size : 0;
+  }
+
+  private _inlineImageSize(image: InlineImage, fontSize: number, width: number, paddingTop: number): Size {
+    const room = { width, height: this._spec.contentHeight - paddingTop };
+    return inlineImageSize(image, this._imageSizes.get(image.path), fontSize, room);
+  }
+
+  private _layoutImage(box: Extract<BlockBox, { kind: 'image' }>, index: number): BlockLayout {
+    const { padding, textAlign, direction } = box.style;
+    const { width, height } = imageBlockSize(box, this._imageSizes.get(box.path), {
+      width: this.contentWidthOf(box),
+      height: this._spec.contentHeight,
+      em: this.blockFontSize(box),
+      rem: this._spec.fontSize,
+    });
+    const left = padding.left + (this.contentWidthOf(box) - width) * leadingShare(textAlign, direction ?? this._spec.direction);
+    const rect = { left, top: padding.top, right: left + width, bottom: padding.top + height };
+    return new BlockLayout(box, index, {
+      height: rect.bottom + padding.bottom,
+      pictures: [{ path: box.path, rect, image: undefined }],
+    });
+  }
+}
+
+/** How much of the free room lies left of a picture, which the book aligns like text. */
+function leadingShare(align: TextAlign | undefined, direction: TextDirection): number {
+  if (align === 'center') return 0.5;
+  const isRight = align === 'right' || (direction === 'rtl' ? align !== 'left' && align !== 'end' : align === 'end');
+  return isRight ? 1 : 0;
+}
+
+function placePictures(paths: readonly string[], paragraph: Paragraph, hasIndent: boolean) {
+  if (paths.length === 0) return [];
+  const rects: readonly Rect[] = paragraph.placeholderBoxes().slice(hasIndent ? 1 : 0);
+  return paths.map((path, i) => ({ path, rect: rects[i]!, image: undefined }));
+}

@@ -1,0 +1,53 @@
+import type { TableBox } from '../box/boxes.ts';
+import { BlockLayout, type CellPlacement, type TableRowLayout } from './block_layout.ts';
+import type { SectionLayouter } from './section_layouter.ts';
+
+/** Lays a table out as a grid as wide as its room. Between two columns an em stays free. */
+export function layOutTable(
+  layouter: SectionLayouter,
+  table: TableBox,
+  index: number,
+  width: number,
+  lineHeight: number,
+): BlockLayout {
+  const em = layouter.blockFontSize(table);
+  const widths = columnWidths(layouter, table, width, em);
+  const edges = [0];
+  for (const each of widths) edges.push(edges.at(-1)! + each);
+
+  const { padding } = table.style;
+  let top = padding.top;
+  const rows = table.rows.map((row): TableRowLayout => {
+    const cells = row.cells.map(({ column, colspan, content }): CellPlacement => {
+      const inner = content.style.padding;
+      const left = edges[column] ?? 0;
+      const right = edges[Math.min(column + colspan, widths.length)] ?? width;
+      const room = Math.max(0, right - left - em - inner.left - inner.right);
+      const layout = layouter.layoutParagraph(content, index, room, 'start');
+      // The grid places the text itself, so the cell's padding is no part of it.
+      layout.height = layout.paragraph!.height;
+      return { left: left + inner.left, top: top + inner.top, width: room, layout };
+    });
+    const bottoms = cells.map((cell, i) => cell.top + cell.layout.height + row.cells[i]!.content.style.padding.bottom);
+    const height = Math.max(0, ...bottoms.map((bottom) => bottom - top)) || em * lineHeight;
+    const placed = { top, height, cells };
+    top += height;
+    return placed;
+  });
+  return new BlockLayout(table, index, { height: top + padding.bottom, table: { rows } });
+}
+
+/** Columns share the width in proportion to their longest lines; none gets less than half an even share. */
+function columnWidths(layouter: SectionLayouter, table: TableBox, width: number, em: number): readonly number[] {
+  const count = Math.max(1, table.columnCount);
+  const natural = Array.from({ length: count }, () => width / count / 2);
+  for (const row of table.rows) {
+    for (const { column, colspan, content } of row.cells) {
+      if (colspan !== 1 || column >= count) continue;
+      const { left, right } = content.style.padding;
+      natural[column] = Math.max(natural[column]!, layouter.naturalWidth(content) + left + right + em);
+    }
+  }
+  const sum = natural.reduce((total, each) => total + each, 0);
+  return natural.map((each) => (sum > 0 ? (each * width) / sum : 0));
+}
