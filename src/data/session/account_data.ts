@@ -8,7 +8,10 @@ const ownedKey = /^vuna\.(?:[a-z_.-]+\.v\d+|reading_time)\./;
 export class AccountData {
   private readonly _writers = new Set<() => Promise<unknown>>();
 
-  constructor(private readonly _preferences: Preferences) {}
+  constructor(
+    private readonly _preferences: Preferences,
+    private readonly _over: () => boolean,
+  ) {}
 
   /** Registers the end of a store's write queue, so that no write begun earlier brings deleted data back. */
   awaitWriter(idle: () => Promise<unknown>): void {
@@ -22,6 +25,6 @@ export class AccountData {
       return rest !== key && owners.some((owner) => rest === owner || rest.startsWith(`${owner}.`));
     });
     const removals = Object.fromEntries(keys.map((key) => [key, undefined]));
-    if (keys.length > 0) void insist(() => this._preferences.setAll(removals), () => false);
+    if (keys.length > 0) void insist(() => this._preferences.setAll(removals), this._over);
   }
 }

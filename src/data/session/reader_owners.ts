@@ -14,9 +14,11 @@ export class ReaderOwners {
   private _current: string;
   private _guest: string;
   private readonly _accounts: Map<string, string>;
-  private _disposed = false;
 
-  constructor(private readonly _preferences: Preferences) {
+  constructor(
+    private readonly _preferences: Preferences,
+    private readonly _over: () => boolean,
+  ) {
     const record = asObject(decodeJson(_preferences.getString(recordKey)));
     const { guest, current } = record ?? {};
     this._guest = isOwner(guest) ? guest : newOwner();
@@ -46,10 +48,6 @@ export class ReaderOwners {
     this._store();
   }
 
-  dispose(): void {
-    this._disposed = true;
-  }
-
   private _ownerOf({ user, outcome }: AuthTokens): string {
     const taken = this._accounts.get(user.id);
     if (taken !== undefined) return taken;
@@ -68,7 +66,7 @@ export class ReaderOwners {
       const record = { current, guest, accounts: Object.fromEntries(accounts) };
       return this._preferences.set(recordKey, JSON.stringify(record));
     };
-    void insist(write, () => this._disposed);
+    void insist(write, this._over);
   }
 }
 

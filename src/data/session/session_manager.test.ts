@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { failed, succeeded } from '../../../service/replies.ts';
 import { Held, lost, replaced } from '../../../service/trouble.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
+import { atEveryStep } from '../../platform/testing/faults.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
 import { readServiceData } from '../api/service_reply.ts';
 import { TransportError } from '../api/transport_error.ts';
@@ -161,6 +162,17 @@ test('an account that grew out of the guest takes the device’s reader along; o
   const guest = other.session.localScope.userId!;
   expect(guest).toMatch(/^reader-/);
   expect(guest).not.toBe(reader);
+});
+
+test('one refused write loses neither the reader of the device nor a working session', async () => {
+  await atEveryStep('fail', async (faults) => {
+    const first = connect({ device: new FakeDevice(faults) });
+    await first.ask();
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    const later = connect({ service: first.service, device: first.device.restart() });
+    expect(later.session.localScope.userId).toBe(first.session.localScope.userId);
+    expect(await later.ask()).toBe(later.session.scope.userId);
+  });
 });
 
 test('without a service the device has its reader, a request tells of the connection, and the next one succeeds', async () => {

@@ -74,10 +74,11 @@ export class SessionManager extends ChangeNotifier {
     this.origin = options.origin;
     this.platform = options.platform ?? '';
     this.readerBootstrap = options.readerBootstrap ?? false;
-    this.accountData = new AccountData(options.preferences);
+    const over = () => this.disposed;
+    this.accountData = new AccountData(options.preferences, over);
     this._client = options.client ?? new HttpClient();
     this._vault = new SessionVault(options.secureStorage);
-    this._owners = this.readerBootstrap ? new ReaderOwners(options.preferences) : undefined;
+    this._owners = this.readerBootstrap ? new ReaderOwners(options.preferences, over) : undefined;
     this._deviceName = options.deviceName ?? '';
   }
 
@@ -203,7 +204,6 @@ export class SessionManager extends ChangeNotifier {
 
   override dispose(): void {
     super.dispose();
-    this._owners?.dispose();
     this._client.close();
   }
 

@@ -1,0 +1,62 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './testing.ts';
+
+const guestSignIn = 'POST /api/app/v1/auth/guest';
+
+async function accept(page: Page): Promise<void> {
+  await page.goto('/');
+  await page.getByTestId('privacy-accept').click();
+  await expect(page.getByTestId('home-shell')).toBeVisible();
+}
+
+/** Everything that the browser keeps for the app and hands out to a script. */
+function storedTexts(page: Page): Promise<string> {
+  return page.evaluate(async () => {
+    const texts = [JSON.stringify(localStorage), document.cookie];
+    for (const { name } of await indexedDB.databases()) {
+      const database = await new Promise<IDBDatabase>((resolve) => {
+        const opening = indexedDB.open(name!);
+        opening.onsuccess = () => resolve(opening.result);
+      });
+      for (const store of database.objectStoreNames) {
+        const reading = database.transaction(store).objectStore(store).getAll();
+        await new Promise((resolve) => (reading.onsuccess = resolve));
+        for (const value of reading.result) {
+          const data = value?.data instanceof ArrayBuffer ? new TextDecoder().decode(value.data) : '';
+          texts.push(JSON.stringify(value), data);
+        }
+      }
+      database.close();
+    }
+    return texts.join('\n');
+  });
+}
+
+test('after consent the app becomes a guest once, and its token can’t be read from storage', async ({
+  page,
+  serviceRequests,
+}) => {
+  const printed: string[] = [];
+  page.on('console', (message) => printed.push(message.text()));
+  await accept(page);
+  await expect.poll(serviceRequests).toContain(guestSignIn);
+  await expect.poll(() => storedTexts(page)).toContain('reader-');
+  await page.reload();
+  await expect(page.getByTestId('home-shell')).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  expect((await serviceRequests()).filter((request) => request === guestSignIn)).toHaveLength(1);
+  expect(`${await storedTexts(page)}${printed.join('\n')}`).not.toMatch(/vna_[\w-]{43}/);
+});
+
+test('with the service stopped from the start, the app opens and greets nobody with an error', async ({ page }) => {
+  const errors: string[] = [];
+  page.on('pageerror', (error) => errors.push(String(error)));
+  await page.route('**/api/**', (route) => route.abort());
+  await accept(page);
+  await page.reload();
+  await expect(page.getByTestId('home-shell')).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  await expect(page.getByText(/error|failed|could not|couldn’t|network/i)).toHaveCount(0);
+  await expect(page.getByRole('alert')).toHaveCount(0);
+  expect(errors).toEqual([]);
+});
