@@ -81,18 +81,28 @@ export class ImageStore {
 
   /**
    * The image itself, decoded for a width in device pixels; the first width asked for stays.
-   * Undefined when it can't be shown or there is no room for it now.
+   * Undefined when it can't be shown or there is no room for it now. `makeRoom` may release another image; it is
+   * asked until there is room or it answers false.
    */
-  async load(path: string, targetWidth: number): Promise<RasterImage | undefined> {
+  async load(path: string, targetWidth: number, makeRoom?: () => boolean): Promise<RasterImage | undefined> {
     const entry = this._entryOf(path);
     if (entry.image) return entry.image;
-    entry.pendingImage ??= this._queue(path, entry, (bytes) => this._decode(path, entry, bytes, targetWidth)).then(
-      (image) => {
-        delete entry.pendingImage;
-        return image;
-      },
-    );
+    const decode = (bytes: Uint8Array<ArrayBuffer> | undefined) =>
+      this._decode(path, entry, bytes, targetWidth, makeRoom);
+    entry.pendingImage ??= this._queue(path, entry, decode).then((image) => {
+      delete entry.pendingImage;
+      return image;
+    });
     return entry.pendingImage;
+  }
+
+  /** Gives up a decoded image. Whoever holds it must forget it; `load` decodes it again. */
+  release(path: string): void {
+    const entry = this._entries.get(path);
+    if (!entry?.image) return;
+    this._decodedBytes -= bytesIn(entry.image);
+    entry.image.dispose();
+    delete entry.image;
   }
 
   /** A file of the book as it is, such as a font. */
@@ -129,11 +139,9 @@ export class ImageStore {
   }
 
   private _drop(path: string, entry: Entry): void {
+    this.release(path);
     this._entries.delete(path);
     this._takeSource(path);
-    if (!entry.image) return;
-    this._decodedBytes -= bytesIn(entry.image);
-    entry.image.dispose();
   }
 
   /** Runs `use` with the file once all earlier work is done. Failures and dropped paths give undefined. */
@@ -188,6 +196,7 @@ export class ImageStore {
     entry: Entry,
     bytes: Uint8Array<ArrayBuffer> | undefined,
     targetWidth: number,
+    makeRoom: (() => boolean) | undefined,
   ): Promise<RasterImage | undefined> {
     if (!bytes || isSvg(path, bytes)) return undefined;
     const source = readImageSize(bytes);
@@ -197,7 +206,9 @@ export class ImageStore {
 
     const size = decodedSize(source, targetWidth);
     const needed = bytesIn(size);
-    if (this._decodedBytes + this._reservedBytes + needed > limits.maxDecodedBytes) return undefined;
+    while (this._decodedBytes + this._reservedBytes + needed > limits.maxDecodedBytes) {
+      if (!makeRoom?.()) return undefined;
+    }
     this._reservedBytes += needed;
     try {
       const image = await decodeImage(bytes, size);
