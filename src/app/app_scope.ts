@@ -1,11 +1,15 @@
 import { StateError } from '../common/errors.ts';
 import type { ViewContext } from '../common/view_context.ts';
+import type { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
+import type { SessionManager } from '../data/session/session_manager.ts';
 import type { DeviceStorage } from '../platform/device_storage.ts';
 import type { AppEdition } from './edition.ts';
 
 /** The services that the online runtime has built, as the screens reach them. */
 export interface AppScope extends DeviceStorage {
   readonly edition: AppEdition;
+  readonly session: SessionManager;
+  readonly catalogRepository: HttpCatalogRepository;
 }
 
 export const AppScope = {

@@ -1,15 +1,14 @@
 import { useEffect, useState } from 'react';
 import styles from './legal_pages.module.css';
+import { siteOrigin } from './origins.ts';
 import type { ViewContext } from './view_context.ts';
 import { useViewContext } from './view_context.ts';
 import { Spinner } from './widgets/buttons.tsx';
 import { ErrorState } from './widgets/error_state.tsx';
 import { PageScaffold } from './widgets/page_scaffold.tsx';
 
-const site = import.meta.env.VITE_SITE_ORIGIN || globalThis.location?.origin || 'http://localhost';
-
-export const termsUrl = new URL('/legal/terms', site);
-export const privacyUrl = new URL('/legal/privacy', site);
+export const termsUrl = new URL('/legal/terms', siteOrigin);
+export const privacyUrl = new URL('/legal/privacy', siteOrigin);
 
 /** Shows a legal page inside the app; true once it has been closed, false when the address is none or can't be shown. */
 export async function openLegalUrl(context: ViewContext, address: URL): Promise<boolean> {

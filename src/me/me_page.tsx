@@ -1,6 +1,7 @@
 import { appLanguageNames } from '../common/app_language.ts';
 import { openLegalUrl, privacyUrl, termsUrl } from '../common/legal_pages.tsx';
 import { useViewContext } from '../common/view_context.ts';
+import { showAppLanguagePicker } from '../common/widgets/app_language_picker.tsx';
 import { PageScaffold } from '../common/widgets/page_scaffold.tsx';
 import { SettingsGroup, SettingsTile } from '../common/widgets/settings_group.tsx';
 import { showVunaToast } from '../common/widgets/vuna_toast.tsx';
@@ -20,6 +21,7 @@ export function MePage() {
         <SettingsTile
           title={tr('界面语言', 'App language')}
           value={appLanguageNames[context.appLanguage]}
+          onTap={() => showAppLanguagePicker(context)}
           testId="settings-interface-language"
         />
         <SettingsTile
