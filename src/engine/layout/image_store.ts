@@ -120,12 +120,12 @@ export class ImageStore {
   /** Drops the images that only this section shows. */
   evictSection(section: number): void {
     for (const [path, entry] of this._entries) {
-      if (entry.sections.delete(section) && entry.sections.size === 0) this._drop(path, entry);
+      if (entry.sections.delete(section) && entry.sections.size === 0) this._drop(path);
     }
   }
 
   clear(): void {
-    for (const [path, entry] of this._entries) this._drop(path, entry);
+    for (const path of [...this._entries.keys()]) this._drop(path);
   }
 
   private _entryOf(path: string): Entry {
@@ -138,7 +138,7 @@ export class ImageStore {
     return this._entries.get(path) === entry;
   }
 
-  private _drop(path: string, entry: Entry): void {
+  private _drop(path: string): void {
     this.release(path);
     this._entries.delete(path);
     this._takeSource(path);
