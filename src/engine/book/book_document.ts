@@ -9,11 +9,12 @@ import type { SectionModel } from '../worker/section_model.ts';
 import { BookArchive } from './book_archive.ts';
 import type { BookInfo, SpineItem } from './book_info.ts';
 import { readContents } from './contents.ts';
+import { readDataUrl } from './data_url.ts';
 import { readEncryption } from './encryption.ts';
 import { revealFont, type FontObfuscation } from './font_obfuscation.ts';
 import { readPackage, type PackageDocument } from './package_document.ts';
 import { ResourceResolver } from './resource_resolver.ts';
-import { findSection, type SectionSource } from './section_source.ts';
+import { findSection, pictureFallbacks, type SectionSource } from './section_source.ts';
 import { ArchiveError } from './zip_archive.ts';
 
 /** An open book: its description at once, its sections and files when asked for. */
@@ -22,18 +23,23 @@ export class BookDocument {
   private readonly _archive: BookArchive;
   private readonly _package: PackageDocument;
   private readonly _sources: readonly SectionSource[];
+  private readonly _pictureFallbacks: ReadonlyMap<string, string>;
   private readonly _styles: BookStyles;
   private readonly _scrambled: ReadonlyMap<string, FontObfuscation | undefined>;
 
   private constructor(archive: BookArchive, book: PackageDocument) {
     this._archive = archive;
     this._package = book;
+    this._pictureFallbacks = pictureFallbacks(book.manifest);
     this._scrambled = readEncryption(archive);
     this._styles = new BookStyles({
       readText: (path) => this._readText(path),
       find: (base, href) => archive.find(ResourceResolver.resolve(base, href))?.name,
     });
     this._sources = book.spine.map((item) => findSection(archive, book.manifest, item.idref));
+    if (this._sources.some(({ path }) => this._scrambled.has(path))) {
+      throw new BookOpenException('invalid', '这本 EPUB 受版权保护（DRM），暂不支持');
+    }
     const spine: SpineItem[] = book.spine.map((item, index) => {
       const { path } = this._sources[index]!;
       return { index, idref: item.idref, href: path, linear: item.linear, size: archive.find(path)?.size ?? 0 };
@@ -74,7 +80,7 @@ export class BookDocument {
     const boxes = buildBoxes(root, {
       cascade,
       picturePath: (href) => this._picturePath(path, href),
-      language: language || this.info.language,
+      bookLanguage: this.info.language,
     });
     keepPageAttributes(root);
     return { index, document, text: SectionText.fromBoxes(boxes), boxes, fontFaces, language };
@@ -93,6 +99,10 @@ export class BookDocument {
 
   /** A file's content; undefined when it is missing or larger than `maxBytes`. Scrambled fonts come back readable. */
   bytesOf(path: string, maxBytes = Number.POSITIVE_INFINITY): Uint8Array<ArrayBuffer> | undefined {
+    if (path.startsWith('data:')) {
+      const bytes = readDataUrl(path);
+      return bytes && bytes.length <= maxBytes ? bytes : undefined;
+    }
     const entry = this._archive.find(path);
     if (!entry || entry.size > maxBytes) return undefined;
     const bytes = this._archive.read(entry);
@@ -112,7 +122,8 @@ export class BookDocument {
 
   private _picturePath(base: string, href: string): string {
     const path = ResourceResolver.resolve(base, href);
-    return this._archive.find(path)?.name ?? path;
+    const found = this._archive.find(path)?.name ?? path;
+    return this._pictureFallbacks.get(found) ?? found;
   }
 }
 

@@ -18,7 +18,7 @@ export function readContents(
 ): TocEntry[] {
   const items = [...book.manifest.values()];
   const navigation = items.find((item) => item.properties.includes('nav'));
-  const ncx = book.manifest.get(book.ncx ?? '') ?? items.find((item) => item.mediaType === 'application/x-dtbncx+xml');
+  const ncx = book.manifest.get(book.ncx) ?? items.find((item) => item.mediaType === 'application/x-dtbncx+xml');
 
   const headings = readDocument(archive, navigation, readNavigation) ?? readDocument(archive, ncx, readNcx);
   if (!headings) {

@@ -10,8 +10,8 @@ export interface ManifestItem {
   /** Lower case; empty when missing. */
   readonly mediaType: string;
   readonly properties: readonly string[];
-  /** Id of the item to show in its place. */
-  readonly fallback: string | undefined;
+  /** Id of the item to show in its place; empty for none. */
+  readonly fallback: string;
 }
 
 /** A book's package document: what it says of itself, its files and their order. */
@@ -27,7 +27,7 @@ export interface PackageDocument {
   readonly manifest: ReadonlyMap<string, ManifestItem>;
   readonly spine: readonly { readonly idref: string; readonly linear: boolean }[];
   /** Id of the older kind of contents. */
-  readonly ncx: string | undefined;
+  readonly ncx: string;
 }
 
 export function readPackage(archive: BookArchive): PackageDocument | undefined {
@@ -40,15 +40,15 @@ export function readPackage(archive: BookArchive): PackageDocument | undefined {
 
   const manifest = new Map<string, ManifestItem>();
   for (const item of childElements(findElement(root, 'manifest') ?? root, 'item')) {
-    const { id = '', href = '', fallback } = item.attributes;
+    const id = idOf(item.attributes['id']);
     if (manifest.has(id)) continue;
-    const resolved = ResourceResolver.resolve(entry.name, href);
+    const resolved = ResourceResolver.resolve(entry.name, item.attributes['href'] ?? '');
     manifest.set(id, {
       id,
       path: archive.find(resolved)?.name ?? resolved,
       mediaType: (item.attributes['media-type'] ?? '').trim().toLowerCase(),
       properties: words(item.attributes['properties']),
-      fallback,
+      fallback: idOf(item.attributes['fallback']),
     });
   }
 
@@ -62,7 +62,7 @@ export function readPackage(archive: BookArchive): PackageDocument | undefined {
     prePaginated: isPrePaginated(metadata),
     manifest,
     spine: readSpine(spine),
-    ncx: spine?.attributes['toc'],
+    ncx: idOf(spine?.attributes['toc']),
   };
 }
 
@@ -81,7 +81,7 @@ function packagePath(archive: BookArchive): string | undefined {
 
 function readSpine(spine: RElement | undefined): PackageDocument['spine'] {
   const items = [...childElements(spine ?? noElement, 'itemref')].map(({ attributes }) => ({
-    idref: attributes['idref'] ?? '',
+    idref: idOf(attributes['idref']),
     linear: attributes['linear']?.trim() !== 'no',
   }));
   // A book of which nothing is in reading order couldn't be read at all.
@@ -92,6 +92,11 @@ const noElement: RElement = {
   kind: 'element', tag: '', attributes: {}, parent: undefined, children: [], cfiIndex: 0,
 };
 
+/** Blanks around an id don't count. */
+function idOf(text: string | undefined): string {
+  return text?.trim() ?? '';
+}
+
 function isPrePaginated(metadata: RElement): boolean {
   for (const meta of elements(metadata, 'meta')) {
     if (meta.attributes['property']?.trim() !== 'rendition:layout' || meta.attributes['refines']) continue;
@@ -101,11 +106,11 @@ function isPrePaginated(metadata: RElement): boolean {
 }
 
 function identifiers(root: RElement, metadata: RElement): string[] {
-  const id = (findElement(root, 'package') ?? root).attributes['unique-identifier'];
+  const id = idOf((findElement(root, 'package') ?? root).attributes['unique-identifier']);
   const own: string[] = [];
   const others: string[] = [];
   for (const element of elements(metadata, 'identifier')) {
-    (element.attributes['id'] === id ? own : others).push(plainText(element));
+    (idOf(element.attributes['id']) === id ? own : others).push(plainText(element));
   }
   return [...own, ...others];
 }

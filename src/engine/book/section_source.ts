@@ -7,17 +7,15 @@ export interface SectionSource {
   readonly path: string;
   /** The file that the entry itself names: another one when its kind can't be shown and it has a fallback. */
   readonly declaredPath: string;
-  readonly kind: 'text' | 'drawing' | 'picture' | 'unknown';
+  readonly kind: FileKind;
 }
 
+type FileKind = 'text' | 'drawing' | 'picture' | 'unknown';
+type Manifest = ReadonlyMap<string, ManifestItem>;
+
 /** Text is preferred along the chain of fallbacks: drawings aren't drawn, and a lone picture says less than its page. */
-export function findSection(
-  archive: BookArchive, manifest: ReadonlyMap<string, ManifestItem>, idref: string,
-): SectionSource {
-  const chain: ManifestItem[] = [];
-  for (let item = manifest.get(idref); item && !chain.includes(item); item = manifest.get(item.fallback ?? '')) {
-    chain.push(item);
-  }
+export function findSection(archive: BookArchive, manifest: Manifest, idref: string): SectionSource {
+  const chain = fallbackChain(manifest, manifest.get(idref));
   const declaredPath = chain[0]?.path ?? '';
   const candidates = chain.filter((item) => archive.find(item.path));
   for (const kind of ['text', 'drawing', 'picture'] as const) {
@@ -27,9 +25,26 @@ export function findSection(
   return { path: declaredPath, declaredPath, kind: 'unknown' };
 }
 
-function kindOf({ mediaType, path }: ManifestItem): SectionSource['kind'] {
+/** For pictures of kinds that browsers don't know, the ones to show in their place. */
+export function pictureFallbacks(manifest: Manifest): ReadonlyMap<string, string> {
+  const fallbacks = new Map<string, string>();
+  for (const item of manifest.values()) {
+    if (kindOf(item) === 'picture') continue;
+    const shown = fallbackChain(manifest, item).find((other) => kindOf(other) === 'picture');
+    if (shown) fallbacks.set(item.path, shown.path);
+  }
+  return fallbacks;
+}
+
+function fallbackChain(manifest: Manifest, first: ManifestItem | undefined): ManifestItem[] {
+  const chain = new Set<ManifestItem>();
+  for (let item = first; item && !chain.has(item); item = manifest.get(item.fallback)) chain.add(item);
+  return [...chain];
+}
+
+function kindOf({ mediaType, path }: ManifestItem): FileKind {
   if (mediaType === 'image/svg+xml') return 'drawing';
-  if (mediaType.startsWith('image/')) return 'picture';
+  if (/^image\/(?:jpe?g|png|gif|webp|bmp)$/.test(mediaType)) return 'picture';
   if (/html|dtbook|oeb1-document/.test(mediaType) || /\.x?html?$/i.test(path)) return 'text';
   return 'unknown';
 }

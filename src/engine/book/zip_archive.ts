@@ -133,10 +133,17 @@ function findEndOfDirectory(view: DataView): number {
 }
 
 function decodeName(name: Uint8Array): string {
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(name);
-  } catch {
-    // Chinese systems wrote names in their own encoding; its lower half is ASCII, so any other name only loses accents.
-    return new TextDecoder('gb18030').decode(name);
+  // Systems without UTF-8 wrote names in their own encoding; Chinese ones hardly ever look like another's.
+  for (const encoding of ['utf-8', 'gb18030']) {
+    try {
+      return new TextDecoder(encoding, { fatal: true }).decode(name);
+    } catch {
+      // The next one may fit.
+    }
   }
+  return Array.from(name, (code) => (code < 128 ? String.fromCharCode(code) : codePage437[code - 128])).join('');
 }
+
+/** The upper half of the characters that ZIP itself assumes. */
+const codePage437 = 'ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀'
+  + 'αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0';

@@ -18,8 +18,8 @@ export interface BoxOptions {
   readonly cascade: Cascade;
   /** The archive path of a picture; empty for none. */
   readonly picturePath: (href: string) => string;
-  /** Holds where the section itself names none. */
-  readonly language: string;
+  /** Tells the direction of text whose language the section doesn't name. */
+  readonly bookLanguage: string;
 }
 
 /** The block boxes of a section in document order. */
@@ -65,8 +65,8 @@ class BoxBuilder {
 
   build(root: RElement): BlockBox[] {
     this._visit(root, {
-      ...this._textContext(initialStyle, undefined, false),
-      element: initialStyle, language: this._options.language, quotes: 0, list: undefined, room: 1,
+      style: this._styles.text(initialStyle, false), whiteSpace: 'collapse', href: undefined, isFootnoteRef: false,
+      element: initialStyle, language: '', quotes: 0, list: undefined, room: 1,
     });
     // Marks after the last text, as in a list of pictures, have no neighbour to share a node with.
     for (const text of this._generated) text.node = { kind: 'text', text: '', parent: root, cfiIndex: 1 };
@@ -89,20 +89,19 @@ class BoxBuilder {
 
   private _contextIn(element: RElement, style: ElementStyle, outer: Context): Context {
     const { attributes, tag } = element;
-    const isFootnoteRef = outer.isFootnoteRef || attributes['role'] === 'doc-noteref'
-      || words(attributes['epub:type']).includes('noteref');
+    const href = tag === 'a' ? attributes['href'] ?? outer.href : outer.href;
+    // Every field by name: copying them with a spread takes longer than all the rest of this class.
     return {
-      ...this._textContext(style, tag === 'a' ? attributes['href'] ?? outer.href : outer.href, isFootnoteRef),
+      style: this._styles.text(style, href !== undefined),
+      whiteSpace: style.whiteSpace,
+      href,
+      isFootnoteRef: outer.isFootnoteRef || isFootnoteRef(attributes),
       element: style,
       language: attributes['xml:lang'] ?? attributes['lang'] ?? outer.language,
       quotes: tag === 'q' ? outer.quotes + 1 : outer.quotes,
       list: listTags.has(tag) ? newList(element) : outer.list,
       room: roomIn(style, outer.room),
     };
-  }
-
-  private _textContext(style: ElementStyle, href: string | undefined, isFootnoteRef: boolean): TextContext {
-    return { style: this._styles.text(style, href !== undefined), whiteSpace: style.whiteSpace, href, isFootnoteRef };
   }
 
   private _readBlock(element: RElement, context: Context): void {
@@ -115,7 +114,7 @@ class BoxBuilder {
       return;
     }
     this._closeParagraph(context);
-    this._flow.open(element, context.element, directionOf(context));
+    this._flow.open(element, context.element, this._directionOf(context));
     this._readContent(element, context);
     if (context.element.display === 'listItem') this._showMarker();
     this._closeParagraph(context);
@@ -137,10 +136,11 @@ class BoxBuilder {
         this._readChildren(element, context);
         return this._paragraph.addGenerated(close, context);
       }
-      case 'object': case 'embed':
-        if (/^image\/(?!svg)/.test(element.attributes['type'] ?? '')) {
-          return this._addPicture(element, element.attributes['data'] ?? element.attributes['src'], context);
-        }
+      case 'object': case 'embed': {
+        const source = element.attributes['data'] ?? element.attributes['src'];
+        const path = source === undefined ? '' : this._options.picturePath(source);
+        if (/\.(?:jpe?g|png|gif|webp|bmp)$/i.test(path)) return this._addPicture(element, source, context);
+      }
     }
     this._readChildren(element, context);
   }
@@ -156,6 +156,11 @@ class BoxBuilder {
     if (!context.element.visible) return;
     if (this._marker && !isBlank(node)) this._showMarker();
     this._paragraph.addText(node, context);
+  }
+
+  /** Never the page's: an Arabic book may quote English, and the other way round. */
+  private _directionOf({ element, language }: Context): TextDirection {
+    return element.direction ?? (rightToLeft.test(language || this._options.bookLanguage) ? 'rtl' : 'ltr');
   }
 
   private _showMarker(): void {
@@ -187,6 +192,7 @@ class BoxBuilder {
         if (child.kind === 'element') {
           if (!child.tag.startsWith('annotation')) read(child);
         } else if (!isBlank(child)) {
+          if (found) this._paragraph.skipSpace();
           found = true;
           this._addText(child, context);
         }
@@ -202,10 +208,10 @@ class BoxBuilder {
     const reading = plainText(element);
     if (reading === '') return;
     const [open, close] = startsWithCjk(reading) ? '（）' : '()';
-    this._paragraph.dropSpace();
+    this._paragraph.skipSpace();
     this._paragraph.addGenerated(open!, context);
     this._readChildren(element, context);
-    this._paragraph.dropSpace();
+    this._paragraph.skipSpace();
     this._paragraph.addGenerated(close!, context);
   }
 
@@ -256,7 +262,7 @@ class BoxBuilder {
     if (items.length === 1 && items[0]!.kind === 'image') items = [{ ...items[0]!, width: 0, height: 0 }];
     return {
       kind: 'paragraph', element: cell, leaf: this._leaves++, items,
-      style: this._flow.placedStyle(context.element, directionOf(context)),
+      style: this._flow.placedStyle(context.element, this._directionOf(context)),
     };
   }
 
@@ -309,6 +315,10 @@ function lonePicture(line: readonly InlineItem[]): InlineImage | undefined {
   return own.length === 1 && own[0]!.kind === 'image' ? own[0] : undefined;
 }
 
+function isFootnoteRef(attributes: RElement['attributes']): boolean {
+  return attributes['role'] === 'doc-noteref' || words(attributes['epub:type']).includes('noteref');
+}
+
 function newList(element: RElement): Context['list'] {
   const { start, reversed } = element.attributes;
   const step = reversed === undefined ? 1 : -1;
@@ -323,10 +333,6 @@ function markerOf(element: RElement, { list, element: style }: Context): string 
   const number = Number.isFinite(own) ? own : list.next;
   list.next = number + list.step;
   return listMarker(style.listStyle, number);
-}
-
-function directionOf(context: Context): TextDirection {
-  return context.element.direction ?? (rightToLeft.test(context.language) ? 'rtl' : 'ltr');
 }
 
 function isBlank(node: RText): boolean {

@@ -79,9 +79,10 @@ export class ParagraphBuilder {
     this._lineDue = true;
   }
 
-  /** Forgets white space at the end of the text so far. */
-  dropSpace(): void {
+  /** No white space shows between the text so far and what follows. */
+  skipSpace(): void {
     this._space = undefined;
+    this._lineStart = true;
   }
 
   /** The paragraph's items; none when there was nothing but white space. `blank` fills a line that has only a break. */

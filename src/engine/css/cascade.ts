@@ -1,3 +1,4 @@
+import { words } from '../dom/markup.ts';
 import type { RElement } from '../dom/node_tree.ts';
 import { computeStyle, type ElementStyle, type SpecifiedStyle } from './element_style.ts';
 import { parseStyleAttribute, type Declarations, type StyleRule, type StyleSheet } from './style_sheet.ts';
@@ -11,14 +12,19 @@ interface RankedRule {
   readonly layer: number;
 }
 
+const maxKnown = 10_000;
+
 /** Computes styles from one set of style sheets. Serves every section that uses the same set. */
 export class Cascade {
   /** In the order in which they win. */
   private readonly _rules: RankedRule[] = [];
   /** Ranks of the rules worth a try, by what an element must have. */
-  private readonly _candidates = { id: new Map(), class: new Map(), tag: new Map(), any: new Map<string, number[]>() };
+  private readonly _candidates: Readonly<Record<StyleRule['selector']['key']['kind'], Map<string, number[]>>> = {
+    id: new Map(), class: new Map(), tag: new Map(), attribute: new Map(), any: new Map(),
+  };
   /** Elements with equal rules in equal parents share one style. */
   private readonly _known = new Map<ElementStyle, Map<string, ElementStyle>>();
+  private _computed = 0;
   private readonly _attributes = new Map<string, Declarations>();
 
   constructor(defaults: StyleSheet, sheets: readonly StyleSheet[]) {
@@ -27,7 +33,7 @@ export class Cascade {
     // Sorting keeps the order of equals.
     this._rules.sort((a, b) => a.layer - b.layer || a.selector.specificity - b.selector.specificity);
     this._rules.forEach(({ selector: { key } }, rank) => {
-      const index: Map<string, number[]> = this._candidates[key.kind];
+      const index = this._candidates[key.kind];
       const known = index.get(key.name);
       if (known) known.push(rank);
       else index.set(key.name, [rank]);
@@ -40,8 +46,12 @@ export class Cascade {
     const key = `${ranks.join()};${attribute}`;
     let siblings = this._known.get(parent);
     if (!siblings) this._known.set(parent, (siblings = new Map()));
-    let style = siblings.get(key);
-    if (!style) siblings.set(key, (style = this._compute(ranks, attribute, parent)));
+    const known = siblings.get(key);
+    if (known) return known;
+    // Some converters give every element a style attribute of its own.
+    if (++this._computed % maxKnown === 0) this._known.clear();
+    const style = this._compute(ranks, attribute, parent);
+    siblings.set(key, style);
     return style;
   }
 
@@ -53,16 +63,24 @@ export class Cascade {
   }
 
   private _matchingRules(element: RElement): number[] {
-    const { id, class: names } = element.attributes;
+    const { _candidates: candidates } = this;
+    const { attributes } = element;
     const found: number[] = [];
-    const tryAll = (ranks: readonly number[] | undefined) => {
-      if (ranks) for (const rank of ranks) if (this._rules[rank]!.selector.matches(element)) found.push(rank);
-    };
-    tryAll(this._candidates.any.get(''));
-    tryAll(this._candidates.tag.get(element.tag));
-    if (names) for (const name of new Set(names.split(/\s+/))) tryAll(this._candidates.class.get(name));
-    if (id) tryAll(this._candidates.id.get(id));
-    return found.sort((a, b) => a - b);
+    this._try(candidates.any.get(''), element, found);
+    this._try(candidates.tag.get(element.tag), element, found);
+    for (const name in attributes) {
+      this._try(candidates.attribute.get(name), element, found);
+      const value = attributes[name]!;
+      if (name === 'id') this._try(candidates.id.get(value), element, found);
+      else if (name === 'class') {
+        for (const part of words(value)) this._try(candidates.class.get(part), element, found);
+      }
+    }
+    return found.length > 1 ? found.sort((a, b) => a - b) : found;
+  }
+
+  private _try(ranks: readonly number[] | undefined, element: RElement, found: number[]): void {
+    if (ranks) for (const rank of ranks) if (this._rules[rank]!.selector.matches(element)) found.push(rank);
   }
 
   private _compute(ranks: readonly number[], attribute: string, parent: ElementStyle): ElementStyle {
@@ -79,7 +97,10 @@ export class Cascade {
 
   private _attributeStyle(text: string): Declarations {
     let known = this._attributes.get(text);
-    if (!known) this._attributes.set(text, (known = parseStyleAttribute(text)));
+    if (!known) {
+      if (this._attributes.size >= maxKnown) this._attributes.clear();
+      this._attributes.set(text, (known = parseStyleAttribute(text)));
+    }
     return known;
   }
 }

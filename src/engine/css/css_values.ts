@@ -6,10 +6,10 @@ export const screenHeight = 844;
 export const contentWidth = 336;
 export const baseFontSize = 16;
 
-const pixelsPerUnit: Readonly<Record<string, number>> = {
+const pixelsPerUnit = new Map(Object.entries({
   px: 1, pt: 4 / 3, pc: 16, in: 96, cm: 96 / 2.54, mm: 9.6 / 2.54, q: 2.4 / 2.54,
   vw: screenWidth / 100, vh: screenHeight / 100, vmin: screenWidth / 100, vmax: screenHeight / 100,
-};
+}));
 const number = /^([+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?)([a-z%]*)$/;
 
 /** A CSS length or percentage in lower case; undefined for anything else, calculations included. */
@@ -22,7 +22,7 @@ export function parseLength(text: string): Length | undefined {
   if (unit === 'em' || unit === 'rem') return { value, unit };
   if (unit === '%') return { value, unit: 'percent' };
   if (unit === 'ex' || unit === 'ch') return { value: value / 2, unit: 'em' };
-  const pixels = pixelsPerUnit[unit];
+  const pixels = pixelsPerUnit.get(unit);
   return pixels === undefined ? undefined : { value: value * pixels, unit: 'px' };
 }
 

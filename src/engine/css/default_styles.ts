@@ -3,7 +3,10 @@
  * theirs out of it; a phone's narrow page takes smaller indents than the standard's 40 pixels.
  */
 export const defaultStyles = `
-html, body { font-size: 16px !important; margin: 0 !important; padding: 0 !important; display: block !important }
+/* An unknown root, or it would have no place for its text. */
+:root { display: block !important }
+html, body { font-size: 16px !important; margin: 0 !important; padding: 0 !important }
+body { display: block !important }
 [hidden], area, base, datalist, head, link, meta, noembed, noframes, param, rp, script, style, template, title {
   display: none !important }
 
@@ -11,11 +14,13 @@ address, article, aside, blockquote, center, dd, details, dialog, dir, div, dl, 
 footer, form, h1, h2, h3, h4, h5, h6, header, hgroup, hr, legend, main, menu, nav, ol, optgroup, option, p, pre,
 search, section, summary, ul, table, caption, thead, tbody, tfoot, tr, td, th { display: block }
 li { display: list-item }
+bodymatter, book, byline, doctitle, docauthor, frontmatter, imggroup, level, level1, level2, level3, level4, level5,
+level6, lg, line, linegroup, list, pagenum, poem, prodnote, rearmatter, sidebar { display: block }
 
 blockquote { margin: 1em 24px }
 figure, p, dl, pre { margin: 1em 0 }
 dir, menu, ol, ul { margin: 1em 0; padding-left: 24px }
-:is(dir, menu, ol, ul, dl) :is(dir, menu, ol, ul, dl) { margin-top: 0; margin-bottom: 0 }
+ul ul, ul ol, ol ul, ol ol, ul dl, ol dl, dl ul, dl ol, dl dl { margin-top: 0; margin-bottom: 0 }
 dd { margin-left: 24px }
 hr { margin: 0.5em 0 }
 fieldset { margin: 0 2px; padding: 0.35em 0.75em 0.625em }
@@ -28,8 +33,8 @@ h6 { font-size: 0.67em; margin: 2.33em 0; font-weight: bold }
 
 ol { list-style-type: decimal }
 dir, menu, ul { list-style-type: disc }
-:is(dir, menu, ol, ul) :is(dir, menu, ul) { list-style-type: circle }
-:is(dir, menu, ol, ul) :is(dir, menu, ol, ul) :is(dir, menu, ul) { list-style-type: square }
+ul ul, ol ul { list-style-type: circle }
+ul ul ul, ul ol ul, ol ul ul, ol ol ul { list-style-type: square }
 ol[type="1"], li[type="1"] { list-style-type: decimal }
 ol[type=a], li[type=a] { list-style-type: lower-alpha }
 ol[type=A], li[type=A] { list-style-type: upper-alpha }
@@ -51,7 +56,7 @@ sub { vertical-align: sub }
 sup { vertical-align: super }
 ins, u { text-decoration: underline }
 del, s, strike { text-decoration: line-through }
-:link { text-decoration: underline }
+a:link { text-decoration: underline }
 abbr[title], acronym[title] { text-decoration: underline }
 
 table { text-indent: 0; text-align: start }

@@ -7,23 +7,23 @@ type PropertyParser = (value: string, original: string) => SpecifiedStyle | unde
 
 /** What a declaration says; undefined when the property or its value isn't understood, so that it drops alone. */
 export function parseDeclaration(name: string, value: string): SpecifiedStyle | undefined {
-  const parser = properties[name.toLowerCase()];
+  const parser = properties.get(name.toLowerCase());
   if (!parser) return undefined;
   const original = value.trim();
   return parser(original.toLowerCase(), original);
 }
 
-const fontSizes: Readonly<Record<string, FontSize>> = {
+const fontSizes = new Map<string, FontSize>(Object.entries({
   'xx-small': px(9), 'x-small': px(10), small: px(13), medium: px(16), large: px(18), 'x-large': px(24),
   'xx-large': px(32), 'xxx-large': px(48), smaller: { factor: 5 / 6 }, larger: { factor: 1.2 },
-};
+}));
 const blockDisplays = new Set(['block', 'flow-root', 'flex', 'grid', 'table', 'run-in', 'table-row', 'table-cell',
   'table-row-group', 'table-header-group', 'table-footer-group', 'table-caption']);
 const inlineDisplays = new Set(['inline', 'inline-block', 'inline-flex', 'inline-grid', 'inline-table', 'contents',
   'ruby', 'ruby-text', 'ruby-base', 'ruby-text-container', 'ruby-base-container']);
 const pageBreaks = new Set(['page', 'always', 'left', 'right', 'recto', 'verso']);
 
-const properties: Readonly<Record<string, PropertyParser>> = {
+const properties = new Map<string, PropertyParser>(Object.entries<PropertyParser>({
   display: (value) => {
     if (value === 'none') return { display: 'none' };
     if (value.includes('list-item')) return { display: 'listItem' };
@@ -33,7 +33,7 @@ const properties: Readonly<Record<string, PropertyParser>> = {
   visibility: (value) => choice('visible', value, { visible: true, hidden: false, collapse: false }),
   font: parseFont,
   'font-size': (value) => {
-    const size = fontSizes[value] ?? positive(parseLength(value));
+    const size = fontSizes.get(value) ?? positive(parseLength(value));
     return size ? { fontSize: size } : keyword('fontSize', value);
   },
   'font-weight': (value) => {
@@ -73,12 +73,10 @@ const properties: Readonly<Record<string, PropertyParser>> = {
   'break-after': (value) => ({ breakAfter: pageBreaks.has(value) }),
   'page-break-before': (value) => ({ breakBefore: pageBreaks.has(value) }),
   'page-break-after': (value) => ({ breakAfter: pageBreaks.has(value) }),
-};
+}));
 for (const [side, Side] of [['top', 'Top'], ['right', 'Right'], ['bottom', 'Bottom'], ['left', 'Left']] as const) {
-  Object.assign(properties, {
-    [`margin-${side}`]: ((value) => box([`margin${Side}`], value)) satisfies PropertyParser,
-    [`padding-${side}`]: ((value) => box([`padding${Side}`], value)) satisfies PropertyParser,
-  });
+  properties.set(`margin-${side}`, (value) => box([`margin${Side}`], value));
+  properties.set(`padding-${side}`, (value) => box([`padding${Side}`], value));
 }
 
 function px(value: number): Length {

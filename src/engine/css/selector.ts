@@ -7,7 +7,7 @@ export interface CompiledSelector {
   /** Ids, classes and tags as digits of one number. */
   readonly specificity: number;
   /** What an element must have for the selector to be worth a try. */
-  readonly key: { readonly kind: 'id' | 'class' | 'tag' | 'any'; readonly name: string };
+  readonly key: { readonly kind: 'id' | 'class' | 'tag' | 'attribute' | 'any'; readonly name: string };
 }
 
 /** The selectors of a list that are understood; the others drop alone. */
@@ -60,17 +60,18 @@ function compile(tokens: Selector[], prefixes: ReadonlyMap<string, string>): Com
         const tag = token.name.toLowerCase();
         compound.push((element) => element.tag === tag);
         specificity += 1;
-        if (key.kind === 'any') key = { kind: 'tag', name: tag };
+        if (key.kind === 'any' || key.kind === 'attribute') key = { kind: 'tag', name: tag };
         break;
       }
       case 'attribute': {
-        compound.push(attributeTest(token, prefixes));
-        const isId = token.name === 'id' && token.action === 'equals';
+        const name = attributeName(token, prefixes);
+        compound.push(attributeTest(token, name));
+        const isId = name === 'id' && token.action === 'equals';
         specificity += isId ? 1 << 16 : 1 << 8;
         if (isId) key = { kind: 'id', name: token.value };
-        else if (token.name === 'class' && token.action === 'element' && key.kind !== 'id') {
-          key = { kind: 'class', name: token.value };
-        }
+        else if (key.kind === 'id') break;
+        else if (name === 'class' && token.action === 'element') key = { kind: 'class', name: token.value };
+        else if (key.kind === 'any') key = { kind: 'attribute', name };
         break;
       }
       case 'pseudo': {
@@ -123,15 +124,17 @@ const relations: Readonly<Record<'descendant' | 'child' | 'adjacent' | 'sibling'
   },
 };
 
-function attributeTest(token: AttributeSelector, prefixes: ReadonlyMap<string, string>): Test {
-  const { name, action } = token;
-  const prefix = token.namespace ? prefixes.get(token.namespace) ?? token.namespace : '';
-  const key = prefix === '' || prefix === '*' ? name : `${prefix}:${name}`;
+function attributeName({ name, namespace }: AttributeSelector, prefixes: ReadonlyMap<string, string>): string {
+  const prefix = namespace ? prefixes.get(namespace) ?? namespace : '';
+  return prefix === '' || prefix === '*' ? name : `${prefix}:${name}`;
+}
+
+function attributeTest(token: AttributeSelector, name: string): Test {
   const fold = (text: string) => (token.ignoreCase === true ? text.toLowerCase() : text);
   const value = fold(token.value);
-  const test = attributeActions[action]!;
+  const test = attributeActions[token.action]!;
   return (element) => {
-    const actual = element.attributes[key];
+    const actual = element.attributes[name];
     return actual !== undefined && test(fold(actual), value);
   };
 }
@@ -152,12 +155,12 @@ function hasWord(text: string, word: string): boolean {
 }
 
 /** Sets by position; each answers for an element's place among its siblings, counted from one end. */
-const positions: Readonly<Record<string, (element: RElement) => number>> = {
-  'nth-child': (element) => element.cfiIndex / 2,
-  'nth-last-child': (element) => (lastElementIndex(element) - element.cfiIndex) / 2 + 1,
-  'nth-of-type': (element) => typePosition(element).fromStart,
-  'nth-last-of-type': (element) => typePosition(element).fromEnd,
-};
+const positions = new Map<string, (element: RElement) => number>(Object.entries({
+  'nth-child': (element: RElement) => element.cfiIndex / 2,
+  'nth-last-child': (element: RElement) => (lastElementIndex(element) - element.cfiIndex) / 2 + 1,
+  'nth-of-type': (element: RElement) => typePosition(element).fromStart,
+  'nth-last-of-type': (element: RElement) => typePosition(element).fromEnd,
+}));
 const never = new Set(['hover', 'active', 'focus', 'focus-within', 'focus-visible', 'visited', 'target', 'checked']);
 
 function pseudoTest(
@@ -173,7 +176,7 @@ function pseudoTest(
       specificity: name === 'where' ? 0 : Math.max(0, ...inner.map((selector) => selector.specificity)),
     };
   }
-  const position = positions[name];
+  const position = positions.get(name);
   if (position) {
     const isPlace = parsePlaces(data ?? '');
     return isPlace && asClass((element) => isPlace(position(element)));
@@ -181,8 +184,8 @@ function pseudoTest(
   const place = /^(first|last|only)-(child|of-type)$/.exec(name);
   if (place) {
     const [, end, kind] = place;
-    const fromStart = positions[`nth-${kind}`]!;
-    const fromEnd = positions[`nth-last-${kind}`]!;
+    const fromStart = positions.get(`nth-${kind}`)!;
+    const fromEnd = positions.get(`nth-last-${kind}`)!;
     return asClass((element) =>
       (end === 'last' || fromStart(element) === 1) && (end === 'first' || fromEnd(element) === 1));
   }

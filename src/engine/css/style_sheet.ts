@@ -35,11 +35,11 @@ export interface StyleSheet {
 const rawParts = { parseValue: false, parseRulePrelude: false, parseAtrulePrelude: false, parseCustomProperty: false };
 
 /** Prefixes that chapters and style sheets may name differently. */
-const knownNamespaces: Readonly<Record<string, string>> = {
-  'http://www.idpf.org/2007/ops': 'epub',
-  'http://www.w3.org/1999/xlink': 'xlink',
-  'http://www.w3.org/XML/1998/namespace': 'xml',
-};
+const knownNamespaces = new Map([
+  ['http://www.idpf.org/2007/ops', 'epub'],
+  ['http://www.w3.org/1999/xlink', 'xlink'],
+  ['http://www.w3.org/XML/1998/namespace', 'xml'],
+]);
 
 export function parseStyleSheet(text: string): StyleSheet {
   const imports: string[] = [];
@@ -70,7 +70,7 @@ export function parseStyleSheet(text: string): StyleSheet {
           }
           case 'namespace': {
             const [prefix, uri = ''] = splitValue(prelude);
-            const known = knownNamespaces[parseUrl(uri) ?? ''];
+            const known = knownNamespaces.get(parseUrl(uri) ?? '');
             if (prefix && known) prefixes.set(prefix, known);
             break;
           }

@@ -36,5 +36,5 @@ export function* childElements(element: RElement, tag?: string): Generator<RElem
 }
 
 export function words(text: string | undefined): string[] {
-  return text?.split(/\s+/).filter((word) => word !== '') ?? [];
+  return text ? text.split(/\s+/).filter((word) => word !== '') : [];
 }
