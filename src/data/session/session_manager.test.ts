@@ -127,9 +127,10 @@ test('an account deleted elsewhere takes its data along, but a guest never the r
   }
 });
 
-test('a deleted account’s data is removed after the writes that were under way', async () => {
-  const { ask, session, device, service } = connect();
+test('a deleted account’s data is removed after the writes that were under way, before anybody gets a new session', async () => {
+  const { ask, guests, session, device, service } = connect();
   await ask();
+  session.addListener(() => void session.restore());
   const key = `vuna.browse.owner.v1.${session.scope.userId}`;
   session.accountData.awaitWriter(async () => {
     await Promise.resolve();
@@ -138,6 +139,8 @@ test('a deleted account’s data is removed after the writes that were under way
   service.accounts.delete(session.scope.userId!);
   await expect(ask()).rejects.toThrow('账号已注销');
   expect(device.stored.preferences.has(key)).toBe(false);
+  expect(device.stored.secrets.get('vuna.auth.tokens.v1')).toContain(await session.accessToken());
+  expect(guests()).toBe(2);
 });
 
 test('an account that grew out of the guest takes the device’s reader along; others bring their own', async () => {

@@ -108,9 +108,7 @@ export class SessionManager extends ChangeNotifier {
 
   /** Sees that there is a session: the stored one, else a new guest's. Callers that come meanwhile share the work. */
   async restore(): Promise<void> {
-    if (this._tokens) return;
-    this._restoring ??= this._restore().finally(() => (this._restoring = undefined));
-    await this._restoring;
+    if (!this._tokens) await (this._restoring ?? this._share(this._restore()));
   }
 
   /** Gets the session ready at start-up, if that is possible now. */
@@ -255,12 +253,6 @@ export class SessionManager extends ChangeNotifier {
     throw new SessionChangedException();
   }
 
-  private async _becomeNewGuest(): Promise<void> {
-    this._apply(undefined);
-    await this._vault.saveTokens(undefined);
-    await this.warmup();
-  }
-
   private async _leaveDeletedAccount(): Promise<void> {
     const { user } = this._tokens!.pair;
     const owners = [user.id];
@@ -269,9 +261,26 @@ export class SessionManager extends ChangeNotifier {
       owners.push(this._owners.current);
       this._owners.retire(this._owners.current);
     }
+    await this._becomeNewGuest(() => this.accountData.deleteOwners(owners));
+  }
+
+  /** Drops the session. Whoever asks for one from now on waits for the new guest's, made after the cleaning up. */
+  private async _becomeNewGuest(cleanUp = async () => {}): Promise<void> {
+    const renewed = Promise.resolve()
+      .then(cleanUp)
+      .then(() => this._vault.saveTokens(undefined))
+      .then(() => this._restore());
+    // Before the listeners hear of it: they may ask for a session at once.
+    void this._share(renewed);
     this._apply(undefined);
-    await this.accountData.deleteOwners(owners);
-    await this._vault.saveTokens(undefined);
     await this.warmup();
+  }
+
+  private _share(work: Promise<void>): Promise<void> {
+    const shared = work.finally(() => {
+      if (this._restoring === shared) this._restoring = undefined;
+    });
+    this._restoring = shared;
+    return shared;
   }
 }
