@@ -2,6 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { appEdition } from './app/edition.ts';
 import { OneWindow } from './app/one_window.tsx';
 import { OnlineApp } from './app/online_app.tsx';
+import { DrawingFailures } from './app/start_failed.tsx';
 import { builtInPolicyVersions } from './auth/policy_versions.ts';
 import { PrivacyConsentController } from './auth/privacy_consent_controller.ts';
 import { PrivacyGate } from './auth/privacy_gate.tsx';
@@ -14,6 +15,9 @@ import { openDeviceStorage } from './platform/device_storage.ts';
 import { installApp, switchToNewVersion } from './platform/installed_app.ts';
 import { measureSafeArea } from './platform/safe_area.ts';
 import { WindowLock } from './platform/window_lock.ts';
+
+// On its way while the stores open.
+const onlineRuntime = import('./app/online_runtime.ts');
 
 async function main(): Promise<void> {
   if (await switchToNewVersion()) return;
@@ -30,16 +34,18 @@ async function main(): Promise<void> {
   const consent = new PrivacyConsentController(storage.preferences, builtInPolicyVersions);
 
   const startRuntime = async () => {
-    const { OnlineRuntime } = await import('./app/online_runtime.ts');
+    const { OnlineRuntime } = await onlineRuntime;
     return OnlineRuntime.start({ edition: appEdition, storage, consent });
   };
   createRoot(document.getElementById('root')!).render(
     <AppLanguageHost controller={language}>
-      <OneWindow lock={lock}>
-        <PrivacyGate consent={consent}>
-          <OnlineApp start={startRuntime} />
-        </PrivacyGate>
-      </OneWindow>
+      <DrawingFailures>
+        <OneWindow lock={lock}>
+          <PrivacyGate consent={consent}>
+            <OnlineApp start={startRuntime} />
+          </PrivacyGate>
+        </OneWindow>
+      </DrawingFailures>
     </AppLanguageHost>,
   );
   prepareBookThread();

@@ -2,6 +2,8 @@ import { StateError } from '../common/errors.ts';
 import type { ViewContext } from '../common/view_context.ts';
 import type { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
 import type { SessionManager } from '../data/session/session_manager.ts';
+import type { AppSettingsController } from '../data/settings/app_settings_controller.ts';
+import type { PromptStore } from '../data/settings/prompt_store.ts';
 import type { DeviceStorage } from '../platform/device_storage.ts';
 import type { AppEdition } from './edition.ts';
 
@@ -10,6 +12,8 @@ export interface AppScope extends DeviceStorage {
   readonly edition: AppEdition;
   readonly session: SessionManager;
   readonly catalogRepository: HttpCatalogRepository;
+  readonly appSettings: AppSettingsController;
+  readonly promptStore: PromptStore;
 }
 
 export const AppScope = {

@@ -1,10 +1,16 @@
+import { createElement, type ReactNode } from 'react';
 import type { PrivacyConsentController } from '../auth/privacy_consent_controller.ts';
 import { apiOrigin } from '../common/origins.ts';
 import { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
 import { SessionManager } from '../data/session/session_manager.ts';
+import { AppSettingsController } from '../data/settings/app_settings_controller.ts';
+import { PromptStore } from '../data/settings/prompt_store.ts';
+import { deviceName } from '../platform/device_name.ts';
 import type { DeviceStorage } from '../platform/device_storage.ts';
 import type { AppScope } from './app_scope.ts';
 import type { AppEdition } from './edition.ts';
+import { ShelfPage } from './routes.tsx';
+import { VunaApp } from './vuna_app.tsx';
 
 export interface RuntimeOptions {
   readonly edition: AppEdition;
@@ -14,7 +20,7 @@ export interface RuntimeOptions {
 
 /** Builds every service once the agreements are accepted, each after those that it needs, and ends them together. */
 export class OnlineRuntime {
-  private constructor(readonly scope: AppScope) {}
+  private constructor(private readonly _scope: AppScope) {}
 
   /** Waits for the device only: the app shows without a network. */
   static async start({ edition, storage }: RuntimeOptions): Promise<OnlineRuntime> {
@@ -26,14 +32,25 @@ export class OnlineRuntime {
       secureStorage,
       readerBootstrap: isReader,
       platform: 'android',
+      deviceName: deviceName(),
     });
     const catalogRepository = new HttpCatalogRepository(session, preferences, !isReader);
     void session.warmup();
-    return new OnlineRuntime({ edition, ...storage, session, catalogRepository });
+    const appSettings = new AppSettingsController(preferences);
+    await appSettings.load();
+    const promptStore = new PromptStore(preferences);
+    await promptStore.load();
+    await ShelfPage.load();
+    return new OnlineRuntime({ edition, ...storage, session, catalogRepository, appSettings, promptStore });
+  }
+
+  /** The app over these services. */
+  get view(): ReactNode {
+    return createElement(VunaApp, { scope: this._scope });
   }
 
   dispose(): void {
-    this.scope.session.dispose();
-    this.scope.catalogRepository.dispose();
+    this._scope.session.dispose();
+    this._scope.catalogRepository.dispose();
   }
 }

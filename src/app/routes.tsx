@@ -1,5 +1,5 @@
-import { lazy } from 'react';
+import { lazyPage } from './lazy_page.tsx';
 
-// The only place that knows where the features' pages are. Each is loaded when it is first shown.
-export const ShelfPage = lazy(async () => ({ default: (await import('../shelf/shelf_page.tsx')).ShelfPage }));
-export const MePage = lazy(async () => ({ default: (await import('../me/me_page.tsx')).MePage }));
+// The only place that knows where the features' pages are.
+export const ShelfPage = lazyPage(async () => (await import('../shelf/shelf_page.tsx')).ShelfPage);
+export const MePage = lazyPage(async () => (await import('../me/me_page.tsx')).MePage);

@@ -1,0 +1,30 @@
+import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
+import { ErrorState } from '../common/widgets/error_state.tsx';
+
+export interface LazyPage<P> {
+  (props: P): ReactNode;
+  /** Loads the page's code ahead of its first show. */
+  load(): Promise<void>;
+}
+
+/** A page whose code is loaded when it is first shown. React's own `lazy` holds it back for a moment once it is there. */
+export function lazyPage<P extends object>(importPage: () => Promise<ComponentType<P>>): LazyPage<P> {
+  let Page: ComponentType<P> | undefined;
+  const load = async () => {
+    Page ??= await importPage();
+  };
+
+  function Lazy(props: P) {
+    const [state, setState] = useState<'loading' | 'ready' | 'failed'>('loading');
+    useEffect(() => {
+      if (state !== 'loading' || Page) return;
+      load().then(
+        () => setState('ready'),
+        () => setState('failed'),
+      );
+    }, [state]);
+    if (Page) return <Page {...props} />;
+    return state === 'failed' ? <ErrorState onRetry={() => setState('loading')} /> : null;
+  }
+  return Object.assign(Lazy, { load });
+}
