@@ -56,6 +56,8 @@ class BoxBuilder {
   private _paragraph = new ParagraphBuilder(this._generated);
   private _leaves = 0;
   private _inCell = false;
+  /** Where the text of a drawing stands: it has no other line breaks. */
+  private _drawnLine: string | undefined;
   /** A list item's mark, until the item shows something. */
   private _marker: { readonly text: string; readonly context: Context } | undefined;
 
@@ -130,6 +132,12 @@ class BoxBuilder {
       case 'table': return this._readTable(element, context);
       case 'math': return this._readFormula(element, context);
       case 'rt': return this._readReading(element, context);
+      case 'tspan': {
+        const { y } = element.attributes;
+        if (y !== undefined && y !== this._drawnLine) this._paragraph.startLine();
+        this._drawnLine = y;
+        break;
+      }
       case 'q': {
         const [open, close] = quotationMarks(context.language, context.quotes - 1);
         this._paragraph.addGenerated(open, context);

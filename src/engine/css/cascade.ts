@@ -1,10 +1,10 @@
 import { words } from '../dom/markup.ts';
 import type { RElement } from '../dom/node_tree.ts';
-import { computeStyle, type ElementStyle, type SpecifiedStyle } from './element_style.ts';
+import { computeStyle, turnSides, type ElementStyle, type SpecifiedStyle } from './element_style.ts';
 import { parseStyleAttribute, type Declarations, type StyleRule, type StyleSheet } from './style_sheet.ts';
 
-/** Who wins over whom; within a layer the more specific selector does, then the later rule. */
-const layers = { defaults: 0, author: 1, attribute: 2, importantAuthor: 3, importantAttribute: 4, importantDefaults: 5 };
+/** Who wins over whom; a style attribute over its layer's rules. Within a layer the more specific selector does, then the later rule. */
+const layers = { defaults: 0, author: 1, importantAuthor: 2, importantDefaults: 3 };
 
 interface RankedRule {
   readonly selector: StyleRule['selector'];
@@ -86,12 +86,15 @@ export class Cascade {
   private _compute(ranks: readonly number[], attribute: string, parent: ElementStyle): ElementStyle {
     const rules = ranks.map((rank) => this._rules[rank]!);
     const own = attribute === '' ? undefined : this._attributeStyle(attribute);
-    const upTo = (from: number, to: number) => rules.filter(({ layer }) => layer >= from && layer < to).map(({ style }) => style);
+    const stylesOf = (layer: number) => rules.filter((rule) => rule.layer === layer).map((rule) => rule.style);
+    const book: SpecifiedStyle = Object.assign(
+      {}, ...stylesOf(layers.author), own?.normal, ...stylesOf(layers.importantAuthor), own?.important,
+    );
     return computeStyle(Object.assign(
       {},
-      ...upTo(layers.defaults, layers.attribute), own?.normal,
-      ...upTo(layers.attribute, layers.importantAttribute), own?.important,
-      ...upTo(layers.importantAttribute, Number.POSITIVE_INFINITY),
+      ...stylesOf(layers.defaults),
+      book.vertical ?? parent.vertical ? turnSides(book) : book,
+      ...stylesOf(layers.importantDefaults),
     ), parent);
   }
 

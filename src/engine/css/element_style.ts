@@ -19,6 +19,8 @@ interface InheritedStyle {
   readonly textIndent: number;
   readonly direction: TextDirection | undefined;
   readonly listStyle: string;
+  /** The book sets its lines from top to bottom. The app doesn't, so all sides turn. */
+  readonly vertical: boolean;
   /** Lines drawn through all content, whatever the children say. */
   readonly decoration: Decoration;
   /** Raised or lowered together with all inline content. */
@@ -74,7 +76,7 @@ export const initialStyle: ElementStyle = {
   visible: true,
   fontSize: baseFontSize, fontWeight: 400, italic: false, fontFamilies: [], letterSpacing: 0, wordSpacing: 0,
   transform: 'none', whiteSpace: 'collapse', textAlign: undefined, textIndent: 0, direction: undefined,
-  listStyle: 'disc', decoration: { underline: false, overline: false, lineThrough: false }, script: 'none',
+  listStyle: 'disc', vertical: false, decoration: { underline: false, overline: false, lineThrough: false }, script: 'none',
   ...ownDefaults,
 };
 
@@ -97,6 +99,18 @@ export function computeStyle(specified: SpecifiedStyle, parent: ElementStyle): E
     (style as Record<string, unknown>)[key] = computed;
   }
   return style;
+}
+
+/** The sides as they lie once a page of vertical lines, read from right to left, is set in horizontal ones. */
+export function turnSides(style: SpecifiedStyle): SpecifiedStyle {
+  const turned: Record<string, unknown> = { ...style };
+  for (const edge of ['margin', 'padding'] as const) {
+    for (const [from, to] of [['Top', 'Left'], ['Right', 'Top'], ['Bottom', 'Right'], ['Left', 'Bottom']] as const) {
+      delete turned[`${edge}${from}`];
+      if (`${edge}${from}` in style) turned[`${edge}${to}`] = style[`${edge}${from}`];
+    }
+  }
+  return turned;
 }
 
 function fontSize(specified: SpecifiedStyle, parent: number): number {

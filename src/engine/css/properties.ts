@@ -58,6 +58,9 @@ const properties = new Map<string, PropertyParser>(Object.entries<PropertyParser
   'white-space': (value) => choice('whiteSpace', value, {
     normal: 'collapse', nowrap: 'collapse', 'pre-line': 'lines', pre: 'keep', 'pre-wrap': 'keep', 'break-spaces': 'keep',
   }),
+  'writing-mode': parseWritingMode,
+  '-epub-writing-mode': parseWritingMode,
+  '-webkit-writing-mode': parseWritingMode,
   direction: (value) => choice('direction', value, { ltr: 'ltr', rtl: 'rtl' }),
   'list-style': (value, original) => {
     const type = splitValue(original).find((word) => !/^(?:inside|outside|url\(.*)$/i.test(word));
@@ -118,6 +121,12 @@ function box(keys: readonly (keyof ElementStyle)[], value: string): SpecifiedSty
   if (sides.length > keys.length || sides.includes(undefined)) return undefined;
   const [top, right = top, bottom = top, left = right] = sides;
   return Object.fromEntries(keys.map((key, i) => [key, [top, right, bottom, left][i]]));
+}
+
+function parseWritingMode(value: string): SpecifiedStyle | undefined {
+  return choice('vertical', value, {
+    'horizontal-tb': false, lr: false, 'lr-tb': false, 'vertical-rl': true, 'vertical-lr': true, tb: true, 'tb-rl': true,
+  });
 }
 
 function parseDecoration(value: string): SpecifiedStyle | undefined {
