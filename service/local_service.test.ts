@@ -1,6 +1,10 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createService } from './create_service.ts';
 import { succeeded } from './replies.ts';
+import { ServiceState } from './service_state.ts';
 
 const origin = 'http://service.test';
 
@@ -18,4 +22,18 @@ test('answers by method and path, the latest registration first, and logs every 
     'GET /api/books/top',
     'POST /api/books/top',
   ]);
+});
+
+test('knows its accounts and what they did after a restart, when it has a file', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'vuna-service-'));
+  const start = () => createService(new ServiceState(join(folder, 'state', 'service.json')));
+  const first = start();
+  const body = JSON.stringify({ installation_id: 'a' });
+  const guest = await (await first.fetch(`${origin}/api/app/v1/auth/guest`, { method: 'POST', body })).json();
+  const headers = { authorization: `Bearer ${guest.data.access_token}`, 'idempotency-key': '1' };
+  const add = { method: 'POST', headers, body: JSON.stringify({ ops: [{ op: 'add', book_ids: ['101'] }] }) };
+  const reply = await (await first.fetch(`${origin}/api/app/v1/shelf/ops`, add)).json();
+  expect(reply.data.items).toHaveLength(1);
+  expect(await (await start().fetch(`${origin}/api/app/v1/shelf/ops`, add)).json()).toEqual(reply);
+  rmSync(folder, { recursive: true });
 });

@@ -28,8 +28,8 @@ function connect(options: ConstructorParameters<typeof ServiceConnection>[0] = {
 }
 
 /** A device that was signed in before, as its secure storage remembers it. */
-function signedIn(outcome: string, { service } = connect(), device = new FakeDevice()) {
-  const tokens = service.accounts.create('registered', outcome);
+function signedIn(outcome: string, { service } = connect(), device = new FakeDevice(), more = {}) {
+  const tokens = { ...service.accounts.create('registered', outcome), ...more };
   device.stored.secrets.set('vuna.auth.tokens.v1', JSON.stringify({ pair: tokens }));
   return connect({ service, device });
 }
@@ -192,6 +192,27 @@ test('where secure storage is refused, the session lives in memory', async () =>
   const refuse = () => Promise.reject(new Error('refused'));
   const { ask } = connect({ secureStorage: { read: refuse, write: refuse, remove: refuse }, device });
   expect(await ask()).toBe(await ask());
+});
+
+test.each([
+  ['enforce', 1],
+  ['off', 0],
+])('with the device limit at "%s", leaving the book releases online use %i times', async (mode, times) => {
+  const { session, service } = signedIn('existing_logged_in', undefined, undefined, { device: {}, policy: { mode } });
+  const before = session.scope;
+  await session.restore();
+  const path = '/api/app/v1/me/online-use/release';
+  service.disturb(path, lost);
+  await Promise.all([session.releaseOnlineUse(before), session.releaseOnlineUse(session.scope)]);
+  expect(service.log.filter((request) => request.path === path)).toHaveLength(times);
+});
+
+test.each(['not JSON', '{"pair":{"access_token":"short"}}'])('a stored session of %s gives way to a new guest', async (text) => {
+  const device = new FakeDevice();
+  device.stored.secrets.set('vuna.auth.tokens.v1', text);
+  const { ask, session } = connect({ device });
+  await ask();
+  expect(session.status).toBe('guest');
 });
 
 test('without a reader of its own, a device files everything under the account', async () => {

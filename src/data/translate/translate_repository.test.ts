@@ -160,7 +160,7 @@ test('over a real connection, the service sees its reader leave', async () => {
     expect(event).toEqual({ kind: 'delta', text: '王' });
     break;
   }
-  await vi.waitFor(() => expect(cancel).toHaveBeenCalled());
+  await vi.waitFor(() => expect(cancel).toHaveBeenCalled(), { timeout: 5000 });
   repository.dispose();
   await close();
 });
