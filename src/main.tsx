@@ -20,13 +20,13 @@ import { WindowLock } from './platform/window_lock.ts';
 const onlineRuntime = import('./app/online_runtime.ts');
 
 async function main(): Promise<void> {
-  if (await switchToNewVersion()) return;
   installTheme();
   measureSafeArea();
   followPageVisibility();
 
   const lock = new WindowLock(pauseBriefly);
   if (await lock.claim()) {
+    if (await switchToNewVersion()) return;
     lock.addListener(() => (appLifecycle.value = 'detached'));
   }
   const storage = await openDeviceStorage(lock.assertHeld);

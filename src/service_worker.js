@@ -30,14 +30,6 @@ async function answer(request, path) {
   return (await (await openCache()).match(stored(path))) ?? fetch(request);
 }
 
-/** A new version waits until a start finds it and no other window runs the old one. */
-async function takeOver() {
-  const windows = await clients.matchAll({ type: 'window', includeUncontrolled: true });
-  const alone = windows.filter((client) => client.frameType !== 'nested').length <= 1;
-  if (alone) await skipWaiting();
-  return alone;
-}
-
 addEventListener('install', (event) => event.waitUntil(install()));
 addEventListener('activate', (event) => event.waitUntil(removeOldFiles()));
 
@@ -49,9 +41,9 @@ addEventListener('fetch', (event) => {
   event.respondWith(answer(request, url.pathname));
 });
 
-addEventListener('message', (event) => {
-  const { takeOver: asksToTakeOver, entry } = event.data;
-  if (asksToTakeOver) event.waitUntil(takeOver().then((agreed) => event.ports[0].postMessage(agreed)));
+addEventListener('message', ({ data }) => {
+  // A new version waits until a start asks for it.
+  if (data.takeOver) skipWaiting();
   // The first start came from the network; if it is this very version, it may go on from here.
-  if (hashes.has(entry)) event.waitUntil(clients.claim());
+  if (hashes.has(data.entry)) clients.claim();
 });

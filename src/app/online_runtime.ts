@@ -12,6 +12,9 @@ import type { AppEdition } from './edition.ts';
 import { ShelfPage } from './routes.tsx';
 import { VunaApp } from './vuna_app.tsx';
 
+// On its way while the services are built.
+const firstPage = ShelfPage.load();
+
 export interface RuntimeOptions {
   readonly edition: AppEdition;
   readonly storage: DeviceStorage;
@@ -40,7 +43,7 @@ export class OnlineRuntime {
     await appSettings.load();
     const promptStore = new PromptStore(preferences);
     await promptStore.load();
-    await ShelfPage.load();
+    await firstPage;
     return new OnlineRuntime({ edition, ...storage, session, catalogRepository, appSettings, promptStore });
   }
 

@@ -2,8 +2,8 @@ const script = '/service_worker.js';
 const patience = 2000;
 
 /**
- * Called first of all at start. Answers true when a newer version of the app has taken over and the page loads again:
- * nothing may show then.
+ * Called at start, before anything shows, in the one window that may run the app: others would go on with files of two
+ * versions. Answers true when a newer version has taken over and the page loads again.
  */
 export async function switchToNewVersion(): Promise<boolean> {
   try {
@@ -13,8 +13,10 @@ export async function switchToNewVersion(): Promise<boolean> {
     if (!waiting) return false;
     const changed = new Promise<boolean>((resolve) => {
       workers.addEventListener('controllerchange', () => resolve(true), { once: true });
+      setTimeout(resolve, patience, false);
     });
-    if (!(await orFalse(takeOver(waiting))) || !(await orFalse(changed))) return false;
+    waiting.postMessage({ takeOver: true });
+    if (!(await changed)) return false;
     location.reload();
     return true;
   } catch {
@@ -34,17 +36,4 @@ export async function installApp(entry: string): Promise<void> {
   } catch {
     // The browser refuses; the app works as long as there is a network.
   }
-}
-
-function takeOver(waiting: ServiceWorker): Promise<boolean> {
-  const { port1, port2 } = new MessageChannel();
-  const answer = new Promise<boolean>((resolve) => {
-    port1.onmessage = ({ data }) => resolve(data === true);
-  });
-  waiting.postMessage({ takeOver: true }, [port2]);
-  return answer;
-}
-
-function orFalse(answer: Promise<boolean>): Promise<boolean> {
-  return Promise.race([answer, new Promise<boolean>((resolve) => setTimeout(resolve, patience, false))]);
 }
