@@ -4,6 +4,7 @@ import { useNotifier } from '../common/use_notifier.ts';
 import { RouteContext } from '../common/view_context.ts';
 import type { HistoryNavigator, StackedRoute } from './navigator.ts';
 import styles from './navigator_view.module.css';
+import { PageErrorBoundary } from './page_error_boundary.tsx';
 
 /**
  * Draws the navigator's stack over its first page, the children, with the overlay on top.
@@ -74,7 +75,9 @@ function RouteView({ route, top, closing, covered, children }: RouteViewProps) {
       }}
     >
       <RouteContext value={route}>
-        <Suspense>{children ?? content}</Suspense>
+        <PageErrorBoundary>
+          <Suspense>{children ?? content}</Suspense>
+        </PageErrorBoundary>
       </RouteContext>
     </section>
   );

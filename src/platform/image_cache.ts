@@ -1,11 +1,7 @@
+import { sha256Hex } from '../common/sha256.ts';
 import type { Files } from './files.ts';
 
 const folder = 'image_cache';
-
-async function fileName(address: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(address));
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
-}
 
 /** Keeps pictures from the network on the device, so that they show without it. */
 export class ImageCache {
@@ -36,7 +32,7 @@ export class ImageCache {
   }
 
   private async _load(address: string, headers?: () => Promise<Record<string, string>>): Promise<Blob> {
-    const path = `${folder}/${await fileName(address)}`;
+    const path = `${folder}/${await sha256Hex(new TextEncoder().encode(address))}`;
     if (await this._files.exists('support', path)) return this._files.blob('support', path);
     const response = await this._fetch(address, { headers: await headers?.() });
     const picture = await response.blob();

@@ -71,16 +71,14 @@ export function TextButton({ muted = false, ...button }: ButtonProps & { readonl
 export interface GrayActionButtonProps extends ButtonProps {
   readonly icon?: IconName;
   readonly chevron?: boolean;
-  /** On a stronger grey. */
-  readonly filled?: boolean;
   readonly color?: string;
 }
 
-export function GrayActionButton({ icon, chevron = false, filled = false, color, ...button }: GrayActionButtonProps) {
+export function GrayActionButton({ icon, chevron = false, color, ...button }: GrayActionButtonProps) {
   return (
     <ButtonFrame
       {...button}
-      look={filled ? `${styles.gray} ${styles.grayFilled}` : styles.gray!}
+      look={styles.gray!}
       style={{ color }}
       before={icon && <Icon name={icon} size={18} />}
       after={chevron && <Icon name="chevron-right" size={16} />}

@@ -1,6 +1,8 @@
 const slop = 6;
 /** Pixels a millisecond from which a release counts as a throw. */
 const throwSpeed = 0.5;
+/** Milliseconds after which a finger that no longer moves throws nothing. */
+const restingTime = 80;
 const settleDuration = 260;
 
 export interface SheetDragTarget {
@@ -28,6 +30,7 @@ export function followFinger(target: SheetDragTarget): () => void {
   const { sheet, barrier } = target;
   let start: { readonly x: number; readonly y: number } | undefined;
   let dragging = false;
+  let stops: readonly number[] = [];
   let greatest = 0;
   let startHeight = 0;
   let height = 0;
@@ -40,16 +43,16 @@ export function followFinger(target: SheetDragTarget): () => void {
     sheet.style.transition = `translate ${timing}`;
     sheet.style.translate = `0 ${greatest - height}px`;
     barrier.style.transition = `opacity ${timing}`;
-    barrier.style.opacity = `${Math.min(1, height / target.stops()[0]!)}`;
+    barrier.style.opacity = `${Math.min(1, height / stops[0]!)}`;
   };
   const letGo = () => {
     for (const property of ['transition', 'translate', 'height']) sheet.style.removeProperty(property);
     for (const property of ['transition', 'opacity']) barrier.style.removeProperty(property);
   };
 
-  const begin = (x: number, y: number) => {
+  const begin = (x: number, y: number, time: number) => {
     start = { x, y };
-    last = { y, time: performance.now(), speed: 0 };
+    last = { y, time, speed: 0 };
   };
 
   /** Whether the movement belongs to the sheet; decided at its first step. */
@@ -58,16 +61,17 @@ export function followFinger(target: SheetDragTarget): () => void {
     const dy = y - start!.y;
     if (Math.abs(dx) > Math.abs(dy)) return false;
     const shown = sheet.parentElement!.getBoundingClientRect().bottom - sheet.getBoundingClientRect().top;
-    if (dy > 0 ? isScrolled(from, sheet) : shown >= target.stops().at(-1)! - 1) return false;
+    stops = target.stops();
+    greatest = stops.at(-1)!;
+    if (dy > 0 ? isScrolled(from, sheet) : shown >= greatest - 1) return false;
     clearTimeout(settling);
-    greatest = target.stops().at(-1)!;
     startHeight = height = shown;
     sheet.style.height = `${greatest}px`;
     return true;
   };
 
   /** True when the sheet has taken the movement. */
-  const move = (x: number, y: number, from: EventTarget | null): boolean => {
+  const move = (x: number, y: number, { target: from, timeStamp: time }: Event): boolean => {
     if (!start) return false;
     if (!dragging) {
       if (!takesOver(x, y, from)) {
@@ -76,20 +80,17 @@ export function followFinger(target: SheetDragTarget): () => void {
       }
       dragging = true;
     }
-    const now = performance.now();
-    if (now > last.time) last = { y, time: now, speed: (y - last.y) / (now - last.time) };
+    if (time > last.time) last = { y, time, speed: (y - last.y) / (time - last.time) };
     height = Math.min(greatest, Math.max(0, startHeight - (y - start.y)));
     place(0);
     return true;
   };
 
-  const end = () => {
+  const end = ({ timeStamp: time }: Event) => {
     start = undefined;
     if (!dragging) return;
     dragging = false;
-    // A finger that rested before it was lifted throws nothing.
-    const speed = performance.now() - last.time > 80 ? 0 : last.speed;
-    const stops = target.stops();
+    const speed = time - last.time > restingTime ? 0 : last.speed;
     height = restingStop([0, ...stops], height, speed);
     if (height === 0) {
       target.close();
@@ -102,27 +103,30 @@ export function followFinger(target: SheetDragTarget): () => void {
     }, settleDuration);
   };
 
-  const onTouchStart = ({ touches }: TouchEvent) => {
-    if (touches.length === 1) begin(touches[0]!.clientX, touches[0]!.clientY);
-    else end();
+  const onTouchStart = (event: TouchEvent) => {
+    const [touch, other] = event.touches;
+    if (other) end(event);
+    else begin(touch!.clientX, touch!.clientY, event.timeStamp);
   };
   const onTouchMove = (event: TouchEvent) => {
     const { clientX, clientY } = event.touches[0]!;
     if (!dragging && (!event.cancelable || event.defaultPrevented)) start = undefined;
-    if (move(clientX, clientY, event.target)) event.preventDefault();
+    if (move(clientX, clientY, event)) event.preventDefault();
   };
 
   const onPointerDown = (event: PointerEvent) => {
     const holdsControl = (event.target as Element).closest('button, a, input, textarea, [role=button], [role=slider]');
-    if (event.pointerType === 'mouse' && event.button === 0 && !holdsControl) begin(event.clientX, event.clientY);
+    if (event.pointerType === 'mouse' && event.button === 0 && !holdsControl) {
+      begin(event.clientX, event.clientY, event.timeStamp);
+    }
   };
   const onPointerMove = (event: PointerEvent) => {
     if (event.pointerType !== 'mouse' || !start) return;
     if (!dragging && Math.hypot(event.clientX - start.x, event.clientY - start.y) < slop) return;
-    move(event.clientX, event.clientY, event.target);
+    move(event.clientX, event.clientY, event);
   };
   const onPointerUp = (event: PointerEvent) => {
-    if (event.pointerType === 'mouse') end();
+    if (event.pointerType === 'mouse') end(event);
   };
 
   const ending = new AbortController();

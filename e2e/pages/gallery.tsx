@@ -1,0 +1,66 @@
+import { type ReactNode, useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import { HistoryNavigator } from '../../src/app/navigator.ts';
+import { NavigatorView } from '../../src/app/navigator_view.tsx';
+import { AppLanguageController } from '../../src/common/app_language_controller.ts';
+import { AppLanguageHost } from '../../src/common/app_language_scope.tsx';
+import { Pictures, PicturesContext } from '../../src/common/pictures.ts';
+import { installTheme } from '../../src/common/theme.ts';
+import { NavigatorContext, useViewContext } from '../../src/common/view_context.ts';
+import { SettingsGroup, SettingsTile } from '../../src/common/widgets/settings_group.tsx';
+import { PageScaffold } from '../../src/common/widgets/page_scaffold.tsx';
+import { ImageCache } from '../../src/platform/image_cache.ts';
+import { MemoryFiles } from '../../src/platform/memory_files.ts';
+import { StoredPreferences } from '../../src/platform/stored_preferences.ts';
+import { CoversPage, paintCovers } from './gallery_covers.tsx';
+import { ElementsPage } from './gallery_elements.tsx';
+import { LayersPage } from './gallery_layers.tsx';
+
+const pages: Readonly<Record<string, () => ReactNode>> = {
+  elements: () => <ElementsPage />,
+  covers: () => <CoversPage />,
+  layers: () => <LayersPage />,
+};
+
+function Contents() {
+  const { navigator } = useViewContext();
+  const [opened, setOpened] = useState(0);
+  return (
+    <PageScaffold title="Gallery" padding={16} wide>
+      <SettingsGroup>
+        {Object.entries(pages).map(([name, build]) => (
+          <SettingsTile
+            key={name}
+            title={name}
+            testId={`open-${name}`}
+            onTap={() => {
+              setOpened((last) => last + 1);
+              void navigator.push(name, build);
+            }}
+          />
+        ))}
+        <SettingsTile title="Pages opened" value={String(opened)} testId="opened" />
+      </SettingsGroup>
+    </PageScaffold>
+  );
+}
+
+installTheme();
+const files = new MemoryFiles();
+await paintCovers(files);
+const refuseWrites = new URLSearchParams(location.search).has('full');
+const preferences = new StoredPreferences([], async () => {
+  if (refuseWrites) throw new Error('The device is full.');
+});
+const navigator = new HistoryNavigator(window);
+createRoot(document.getElementById('root')!).render(
+  <AppLanguageHost controller={new AppLanguageController(preferences)}>
+    <PicturesContext value={new Pictures(files, new ImageCache(files))}>
+      <NavigatorContext value={navigator}>
+        <NavigatorView navigator={navigator}>
+          <Contents />
+        </NavigatorView>
+      </NavigatorContext>
+    </PicturesContext>
+  </AppLanguageHost>,
+);

@@ -1,0 +1,121 @@
+import { expect, type Page, test } from '@playwright/test';
+import { Finger } from './touch.ts';
+
+test.use({ locale: 'en-US' });
+
+async function open(page: Page, name: string, query = ''): Promise<void> {
+  await page.goto(`/e2e/pages/gallery.html${query}`);
+  await page.getByTestId(`open-${name}`).click();
+}
+
+test('Back closes the topmost thing, and what lies below has kept its state', async ({ page }) => {
+  await open(page, 'layers');
+  await page.getByTestId('show-sheet').click();
+  await page.getByTestId('sheet-input').fill('a note');
+  await page.getByTestId('sheet-next').click();
+  await expect(page.getByTestId('next-page')).toBeVisible();
+  await expect(page.getByTestId('sheet')).toHaveCount(0);
+  await page.goBack();
+  await expect(page.getByTestId('next-page')).toHaveCount(0);
+  await expect(page.getByTestId('result')).toContainText('sheet: next');
+  await page.getByTestId('show-dialog').click();
+  await page.goBack();
+  await expect(page.getByTestId('result')).toContainText('dialog: false');
+  await page.goBack();
+  await expect(page.getByTestId('opened')).toContainText('1');
+  expect(new URL(page.url()).hash).toBe('');
+});
+
+test('a busy dialog keeps Back for itself, and a reload returns to the first page', async ({ page }) => {
+  await open(page, 'layers');
+  await page.getByTestId('show-busy').click();
+  await page.goBack();
+  await page.keyboard.press('Escape');
+  await expect(page.getByTestId('busy-stop')).toHaveText('Stop');
+  await page.getByTestId('busy-stop').click();
+  await page.keyboard.press('Escape');
+  await expect(page.getByTestId('busy')).toHaveCount(0);
+
+  await page.reload();
+  await page.getByTestId('open-layers').click();
+  await page.getByTestId('show-sheet').click();
+  await page.goBack();
+  await page.goBack();
+  await expect(page.getByTestId('open-layers')).toBeInViewport();
+});
+
+test('a sheet follows the finger: let go early it returns, pulled down or thrown it closes', async ({ page }) => {
+  await open(page, 'layers');
+  const finger = await Finger.on(page);
+  const sheet = page.getByTestId('sheet');
+  const top = async () => Math.round((await sheet.boundingBox())!.y);
+
+  await page.getByTestId('show-long-sheet').click();
+  await expect.poll(top).toBe(8);
+  await finger.drag({ x: 190, y: 60 }, { x: 190, y: 200 });
+  await expect.poll(top).toBe(8);
+  // Scrolled content takes the movement for itself.
+  await finger.drag({ x: 190, y: 700 }, { x: 190, y: 300 });
+  await finger.drag({ x: 190, y: 300 }, { x: 190, y: 500 });
+  await expect.poll(top).toBe(8);
+  await page.getByTestId('sheet-toast').scrollIntoViewIfNeeded();
+  await finger.drag({ x: 190, y: 60 }, { x: 190, y: 700 });
+  await expect(sheet).toHaveCount(0);
+
+  await page.getByTestId('show-extents-sheet').click();
+  await expect.poll(top).toBe(342);
+  await finger.drag({ x: 190, y: 360 }, { x: 190, y: 80 });
+  await expect.poll(top).toBe(50);
+  await finger.drag({ x: 190, y: 70 }, { x: 190, y: 170 }, { throws: true });
+  await expect.poll(top).toBe(342);
+  await finger.drag({ x: 190, y: 360 }, { x: 190, y: 460 }, { throws: true });
+  await expect(sheet).toHaveCount(0);
+  await expect(page.getByTestId('result')).toContainText('extents-sheet: undefined');
+});
+
+test('a toast shows above a sheet, and the keyboard never covers the sheet', async ({ page }) => {
+  await open(page, 'layers');
+  await page.getByTestId('show-sheet').click();
+  await page.getByTestId('sheet-toast').click();
+  const toast = page.getByTestId('toast');
+  await expect(toast).toBeInViewport({ ratio: 1 });
+  const onTop = await toast.evaluate((element) => {
+    element.style.pointerEvents = 'auto';
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return document.elementFromPoint(left + width / 2, top + height / 2) === element;
+  });
+  expect(onTop).toBe(true);
+  await expect(toast).toHaveCount(0);
+
+  await page.getByTestId('sheet-input').focus();
+  await page.setViewportSize({ width: 390, height: 400 });
+  await expect(page.getByTestId('sheet-input')).toBeInViewport({ ratio: 1 });
+});
+
+test('the interface language changes at once, also when it can’t be stored', async ({ page }) => {
+  await open(page, 'elements', '?full');
+  await page.getByTestId('language').click();
+  await page.getByTestId('app-language-chinese').click();
+  await expect(page.getByRole('heading', { name: '元素' })).toBeVisible();
+  await expect(page.getByText('无法保存界面语言，请重试')).toBeVisible();
+  expect(await page.evaluate(() => document.documentElement.lang)).toBe('zh-Hans');
+});
+
+test('pulling a page down refreshes it, and holding a book selects it', async ({ page }) => {
+  await open(page, 'elements');
+  const finger = await Finger.on(page);
+  await expect(page.getByTestId('elements-page')).toBeInViewport({ ratio: 1 });
+  await finger.drag({ x: 190, y: 90 }, { x: 190, y: 300 });
+  await expect(page.getByTestId('refreshes')).toContainText('1');
+
+  await page.goBack();
+  await page.getByTestId('open-covers').click();
+  const book = page.getByTestId('book-War and Peace');
+  await expect(book).toBeInViewport({ ratio: 1 });
+  const { x, y } = (await book.boundingBox())!;
+  await finger.hold({ x: x + 40, y: y + 60 }, 700);
+  await expect(book.locator('[data-selected=true]')).toBeVisible();
+  await expect(page.getByTestId('opened-book')).toBeEmpty();
+  await page.getByTestId('book-Der Prozess').click();
+  await expect(page.locator('[data-selected=true]')).toHaveCount(2);
+});

@@ -1,0 +1,37 @@
+export interface BoundedImage {
+  readonly bitmap: ImageBitmap;
+  /** Of the picture itself, before it was made smaller. */
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Decodes a picture no larger than a square of `bound` pixels, its shape kept. Rejects what can't be decoded. */
+export async function boundedCoverImage(source: Blob, bound: number): Promise<BoundedImage> {
+  const address = URL.createObjectURL(source);
+  try {
+    const image = new Image();
+    image.src = address;
+    await image.decode();
+    const { naturalWidth: width, naturalHeight: height } = image;
+    const scale = Math.min(1, bound / Math.max(width, height));
+    const bitmap = await createImageBitmap(image, {
+      resizeWidth: Math.max(1, Math.round(width * scale)),
+      resizeHeight: Math.max(1, Math.round(height * scale)),
+      resizeQuality: 'medium',
+    });
+    return { bitmap, width, height };
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
+
+const decodeBounds = [128, 256, 384, 512, 768, 1024];
+
+/** The bound at which to decode a picture for a space of this size; 0 when nothing would be seen. */
+export function coverDecodeBound(width: number, height: number, pixelRatio: number): number {
+  if (width === 0 || height === 0) return 0;
+  const sides = [width, height].filter((side) => side > 0 && Number.isFinite(side));
+  const ratio = pixelRatio > 0 ? pixelRatio : 1;
+  const needed = Math.max(...sides) * ratio;
+  return (sides.length > 0 && decodeBounds.find((bound) => bound >= needed)) || 1024;
+}
