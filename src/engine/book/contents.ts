@@ -126,7 +126,7 @@ function sectionLabel(archive: BookArchive, path: string): string {
   } catch {
     return '';
   }
-  return elementText(text, /<(h[1-6])\b[^>]*>/i) || elementText(text, /<(title)\b[^>]*>/i);
+  return elementText(text, /<(h[1-6])\b[^<>]*>/i) || elementText(text, /<(title)\b[^<>]*>/i);
 }
 
 function elementText(source: string, start: RegExp): string {

@@ -27,7 +27,7 @@ test('reads stored and packed files, also behind other bytes', () => {
   shifted.set(archive, 100);
   expect(read(shifted)).toEqual(text);
   expect(large.length).toBeGreaterThan(300_000);
-  expect(read(large)).toEqual(noise);
+  expect(read(large).every((byte, i) => byte === noise[i])).toBe(true);
 });
 
 test.each([

@@ -39,11 +39,11 @@ const directoryEntry = 0x02014b50;
 const localEntry = 0x04034b50;
 
 /** Every entry in directory order, folders included. Reads no content. */
-export function readZipDirectory(bytes: Uint8Array): ArchiveEntry[] {
+export function readZipDirectory(bytes: Uint8Array, maxEntries = archiveLimits.entries): ArchiveEntry[] {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const end = findEndOfDirectory(view);
   const count = view.getUint16(end + 10, true);
-  if (count > archiveLimits.entries) throw new ArchiveError('too many files in the archive');
+  if (count > maxEntries) throw new ArchiveError('too many files in the archive');
 
   const entries: ArchiveEntry[] = [];
   let at = view.getUint32(end + 16, true);

@@ -10,7 +10,7 @@ const pixelsPerUnit = new Map(Object.entries({
   px: 1, pt: 4 / 3, pc: 16, in: 96, cm: 96 / 2.54, mm: 9.6 / 2.54, q: 2.4 / 2.54,
   vw: screenWidth / 100, vh: screenHeight / 100, vmin: screenWidth / 100, vmax: screenHeight / 100,
 }));
-const number = /^([+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?)([a-z%]*)$/;
+const number = /^([+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?)([a-z%]*)$/;
 
 /** A CSS length or percentage in lower case; undefined for anything else, calculations included. */
 export function parseLength(text: string): Length | undefined {

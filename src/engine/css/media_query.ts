@@ -2,7 +2,7 @@ import { baseFontSize, parseLength, screenHeight, screenWidth, toPixels } from '
 
 /** Whether a media query list holds for a phone's colour screen. What isn't understood doesn't hold. */
 export function matchesMedia(query: string): boolean {
-  const list = query.trim().toLowerCase();
+  const list = query.replace(/\s+/g, ' ').trim().toLowerCase();
   return list === '' || list.split(',').some((single) => matchesOne(single.trim()));
 }
 

@@ -29,7 +29,7 @@ function copy(element: DefaultTreeAdapterTypes.Element, builder: TreeBuilder): v
 
 /** XML's short forms written out: HTML would leave `<a/>` open and drop marked sections. */
 function htmlSource(text: string): string {
-  return withoutMarkedSections(text).replace(/<([a-z][^\s<>/]*)([^<>]*)\/>/gi, (whole, name: string, rest: string) =>
+  return withoutMarkedSections(text).replace(/<([a-z][^\s<>/]*)(?=[\s/])([^<>]*)\/>/gi, (whole, name: string, rest: string) =>
     voidTags.has(name.toLowerCase()) ? whole : `<${name}${rest}></${name}>`);
 }
 

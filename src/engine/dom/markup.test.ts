@@ -54,6 +54,7 @@ test('what is nested too deeply stays readable, in XML and in HTML', () => {
 test.each([
   ['tags never closed', '<div>'.repeat(200_000)],
   ['formatting repeated in each paragraph', `${Array.from({ length: 1000 }, (_, i) => `<b id=${i}>`).join('')}${'<p>x'.repeat(50_000)}`],
+  ['a name without end', `<${'a'.repeat(500_000)}`],
   ['endless quotes', '<a b="'.repeat(200_000)],
   ['endless marked sections', '<![CDATA['.repeat(200_000)],
 ])('hostile markup ends soon: %s', (_, markup) => {
