@@ -1,4 +1,5 @@
 import { StateError } from '../common/errors.ts';
+import type { Pictures } from '../common/pictures.ts';
 import type { ViewContext } from '../common/view_context.ts';
 import type { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
 import type { SessionManager } from '../data/session/session_manager.ts';
@@ -10,6 +11,7 @@ import type { AppEdition } from './edition.ts';
 /** The services that the online runtime has built, as the screens reach them. */
 export interface AppScope extends DeviceStorage {
   readonly edition: AppEdition;
+  readonly pictures: Pictures;
   readonly session: SessionManager;
   readonly catalogRepository: HttpCatalogRepository;
   readonly appSettings: AppSettingsController;

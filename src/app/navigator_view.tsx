@@ -4,7 +4,7 @@ import { useNotifier } from '../common/use_notifier.ts';
 import { RouteContext } from '../common/view_context.ts';
 import type { HistoryNavigator, StackedRoute } from './navigator.ts';
 import styles from './navigator_view.module.css';
-import { PageErrorBoundary } from './page_error_boundary.tsx';
+import { DrawingFailures } from './start_failed.tsx';
 
 /**
  * Draws the navigator's stack over its first page, the children, with the overlay on top.
@@ -75,9 +75,9 @@ function RouteView({ route, top, closing, covered, children }: RouteViewProps) {
       }}
     >
       <RouteContext value={route}>
-        <PageErrorBoundary>
+        <DrawingFailures>
           <Suspense>{children ?? content}</Suspense>
-        </PageErrorBoundary>
+        </DrawingFailures>
       </RouteContext>
     </section>
   );

@@ -1,12 +1,14 @@
 import { createElement, type ReactNode } from 'react';
 import type { PrivacyConsentController } from '../auth/privacy_consent_controller.ts';
 import { apiOrigin } from '../common/origins.ts';
+import { Pictures } from '../common/pictures.ts';
 import { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
 import { SessionManager } from '../data/session/session_manager.ts';
 import { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import { PromptStore } from '../data/settings/prompt_store.ts';
 import { deviceName } from '../platform/device_name.ts';
 import type { DeviceStorage } from '../platform/device_storage.ts';
+import { ImageCache } from '../platform/image_cache.ts';
 import type { AppScope } from './app_scope.ts';
 import type { AppEdition } from './edition.ts';
 import { ShelfPage } from './routes.tsx';
@@ -27,7 +29,7 @@ export class OnlineRuntime {
 
   /** Waits for the device only: the app shows without a network. */
   static async start({ edition, storage }: RuntimeOptions): Promise<OnlineRuntime> {
-    const { preferences, secureStorage } = storage;
+    const { preferences, files, secureStorage } = storage;
     const isReader = edition === 'reader';
     const session = new SessionManager({
       origin: apiOrigin,
@@ -44,7 +46,8 @@ export class OnlineRuntime {
     const promptStore = new PromptStore(preferences);
     await promptStore.load();
     await firstPage;
-    return new OnlineRuntime({ edition, ...storage, session, catalogRepository, appSettings, promptStore });
+    const pictures = new Pictures(files, new ImageCache(files));
+    return new OnlineRuntime({ edition, ...storage, pictures, session, catalogRepository, appSettings, promptStore });
   }
 
   /** The app over these services. */

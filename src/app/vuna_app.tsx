@@ -1,3 +1,4 @@
+import { PicturesContext } from '../common/pictures.ts';
 import { ScopeContext } from '../common/view_context.ts';
 import { HomeShell } from '../home_shell.tsx';
 import { AppFrame } from './app_frame.tsx';
@@ -7,9 +8,11 @@ import type { AppScope } from './app_scope.ts';
 export function VunaApp({ scope }: { readonly scope: AppScope }) {
   return (
     <ScopeContext value={scope}>
-      <AppFrame>
-        <HomeShell />
-      </AppFrame>
+      <PicturesContext value={scope.pictures}>
+        <AppFrame>
+          <HomeShell />
+        </AppFrame>
+      </PicturesContext>
     </ScopeContext>
   );
 }
