@@ -4,6 +4,7 @@
  */
 export class Generations {
   private _isOpen = false;
+  private _books = 0;
   private _openGeneration = 0;
   private _navigationGeneration = 0;
   private _windowGeneration = 0;
@@ -25,6 +26,7 @@ export class Generations {
 
   bookOpened(): void {
     this._isOpen = true;
+    this._books++;
   }
 
   bookClosed(): void {
@@ -45,6 +47,18 @@ export class Generations {
   /** Rises with every preparation of the pages around the current one. */
   windowStarted(): void {
     this._windowGeneration++;
+  }
+
+  /** True until a book is opened or closed. For an opening, which has no book at first. */
+  sameOpening(): () => boolean {
+    const open = this._openGeneration;
+    return () => this._openGeneration === open;
+  }
+
+  /** True while the same book is open, in whatever layout. */
+  sameBook(): () => boolean {
+    const book = this._books;
+    return () => this._isOpen && this._books === book;
   }
 
   /** True while the same book is open in the same layout. */

@@ -53,8 +53,9 @@ function lineIn(
   return { block: index, line: cell?.row ?? line, top, bottom: top + metrics.height };
 }
 
-/** The page that shows the place; what no page shows counts to the last one. */
+/** The page that shows the place; what no page shows counts to the last one. A section without text has one place. */
 export function pageOfPlace(model: SectionModel, layout: SectionLayout, place: ReadingPlace): number {
+  if (!place.element && model.text.leaves.length === 0) return 0;
   const shown = lineOfPlace(model, layout, place);
   const { pages } = layout;
   const exact = shown ? pages.findIndex(({ fragments }) => showsLine(fragments, shown)) : -1;
@@ -70,13 +71,14 @@ export function showsLine(fragments: readonly PageFragment[], { block: index, li
   );
 }
 
-/** The first text that shows, else the first picture. A page with neither is named by the whole document. */
+/** The first text that shows, else the first picture, else an empty paragraph. Only an empty page has none of them. */
 export function firstPlaceOf(
   model: SectionModel,
   layout: SectionLayout,
   fragments: readonly PageFragment[],
 ): ReadingPlace {
-  for (const fragment of textFragmentsOf(fragments)) {
+  const texts = textFragmentsOf(fragments);
+  for (const fragment of texts) {
     const { block, box, offset, rect, firstLine, lastLine } = fragment;
     const first = block.lines.findIndex(
       ({ baseline, descent }, i) => i >= firstLine && offset.y + baseline + descent > rect.top + tolerance,
@@ -89,7 +91,8 @@ export function firstPlaceOf(
     const line = lineOfShown(layout, shown);
     if (line && showsLine(fragments, line)) return placeOfShown(model, shown);
   }
-  return { leaf: 0, offset: 0, element: model.document.root };
+  const empty = texts[0]?.box.leaf;
+  return empty === undefined ? { leaf: 0, offset: 0, element: model.document.root } : { leaf: empty, offset: 0 };
 }
 
 /**

@@ -79,7 +79,9 @@ export function cfiOfPlace(model: SectionModel, mapper: CfiMapper, place: Readin
 /** The block box that shows the place; one past the last for the section's end. */
 export function blockOfPlace(model: SectionModel, { leaf, element }: ReadingPlace): number {
   const shown = element && findShown(model, element);
-  return shown?.block ?? model.text.leaves[leaf]?.block ?? model.boxes.length;
+  if (shown) return shown.block;
+  const { leaves } = model.text;
+  return leaves.length === 0 ? 0 : (leaves[leaf]?.block ?? model.boxes.length);
 }
 
 export function findShown(model: SectionModel, element: RElement): ShownElement | undefined {

@@ -1,0 +1,60 @@
+import { locationPage } from '../worker/book_locations.ts';
+import type { BookLocations } from '../worker/book_jobs.ts';
+import { fractionOfBook } from './book_fraction.ts';
+import type { EngineContext } from './engine_context.ts';
+import type { Location } from './location.ts';
+import type { OpenBook } from './open_book.ts';
+import type { Position } from './position.ts';
+import { cfiOfPlace, fractionOfPlace } from './reading_place.ts';
+import type { Sections } from './sections.ts';
+
+/** Says where the reader is. */
+export class LocationReporter {
+  private _last: Location | undefined;
+  private _locations: BookLocations | undefined;
+
+  constructor(
+    private readonly _context: EngineContext,
+    private readonly _book: OpenBook,
+    private readonly _sections: Sections,
+    private readonly _position: Position,
+  ) {}
+
+  get last(): Location | undefined {
+    return this._last;
+  }
+
+  /** From now on positions have location numbers. */
+  useLocations(locations: BookLocations): void {
+    this._locations = locations;
+    this.report();
+  }
+
+  /** Nothing while the book's first page isn't shown yet. */
+  report(): void {
+    if (!this._context.ready.value) return;
+    this._last = this._build();
+    this._context.relocates.emit(this._last);
+  }
+
+  private _build(): Location {
+    const { section, place } = this._position;
+    const chapter = this._book.contents.entryOf(section);
+    const model = this._sections.model(section);
+    const layout = this._sections.layout(section);
+    const known = model && place ? { model, place } : undefined;
+    const paged = layout && !this._context.geometry.value.flowing ? layout : undefined;
+    const { leaf: block, offset } = place ?? { leaf: 0, offset: 0 };
+    return {
+      cfi: known ? cfiOfPlace(known.model, this._sections.mapper(known.model), known.place) : '',
+      fraction: fractionOfBook(this._book.info, section, known ? fractionOfPlace(known.model, known.place) : 0),
+      sectionIndex: section,
+      tocId: chapter?.id,
+      chapterTitle: chapter?.label.trim() || undefined,
+      page: paged && this._position.page + 1,
+      pageCount: paged?.pages.length,
+      location: known && this._locations && locationPage(this._locations, { section, block, offset }),
+      locationTotal: known && this._locations?.total,
+    };
+  }
+}

@@ -1,0 +1,100 @@
+import { Cfi } from '../cfi/cfi.ts';
+import { FontRegistry } from '../layout/font_registry.ts';
+import { ImageStore, imageResourceLimits } from '../layout/image_store.ts';
+import { LayoutEngine } from '../layout/layout_engine.ts';
+import { BookWorkerException } from '../worker/book_errors.ts';
+import { BookWorker } from '../worker/book_worker.ts';
+import { BookContents } from './book_contents.ts';
+import { sectionAtFraction } from './book_fraction.ts';
+import type { EngineContext } from './engine_context.ts';
+import type { OpenBook } from './open_book.ts';
+import type { ReadingSession } from './reading_session.ts';
+import type { Sections } from './sections.ts';
+
+/** Where a book opens. */
+export interface OpeningPlace {
+  readonly initialCfi: string;
+  /** Of the book; counts when the position leads nowhere. */
+  readonly initialFraction: number;
+}
+
+export function superseded(): BookWorkerException {
+  return new BookWorkerException('disposed', 'open superseded');
+}
+
+/** Starts the book's thread and what the page needs of it. Fails when another opening or a closing came between. */
+export async function startBook(
+  bytes: Uint8Array<ArrayBuffer>,
+  key: string,
+  language: string,
+  { appearance, scheduler }: EngineContext,
+  isCurrent: () => boolean,
+): Promise<OpenBook> {
+  const worker = await BookWorker.spawn(bytes);
+  try {
+    const info = isCurrent() ? await worker.ready : undefined;
+    if (!info || !isCurrent()) throw superseded();
+    const fonts = new FontRegistry();
+    const images = new ImageStore(
+      (path) => worker.bytesOf(path),
+      (path) => worker.bytesOf(path, { maxBytes: imageResourceLimits.maxFileBytes }),
+    );
+    const layouts = new LayoutEngine(fonts, images, appearance.paintSpec, scheduler);
+    return { key, language, info, contents: new BookContents(info), worker, fonts, images, layouts };
+  } catch (error) {
+    worker.dispose();
+    throw error;
+  }
+}
+
+/** Shows the first page. Starts again when the view or the settings change meanwhile. */
+export async function showFirstPage(
+  session: ReadingSession,
+  { geometry }: EngineContext,
+  place: OpeningPlace,
+  isCurrent: () => boolean,
+): Promise<void> {
+  for (let seen; seen !== geometry.value; ) {
+    seen = geometry.value;
+    await goToPlace(session, place, isCurrent);
+    if (isCurrent()) await session.count.load();
+    if (isCurrent()) await session.window.layOutPresent();
+    if (!isCurrent()) throw superseded();
+  }
+  session.pictures.rebuildCurrent();
+}
+
+/** Where the reader was, else where the book begins. A chapter that can't be read is passed over. */
+async function goToPlace(session: ReadingSession, place: OpeningPlace, isCurrent: () => boolean): Promise<void> {
+  const { navigation, sections, book } = session;
+  const { initialCfi, initialFraction } = place;
+  const cfi = Cfi.tryParse(initialCfi);
+  if (cfi && (await navigation.goToCfi(initialCfi))) return;
+  const isFraction = Number.isFinite(initialFraction) && initialFraction > 0;
+  if (isFraction && isCurrent() && (await navigation.goToFraction(initialFraction))) return;
+
+  const { spine } = book.info;
+  const wanted =
+    (cfi && navigation.sectionOf(cfi)) ??
+    (isFraction ? sectionAtFraction(book.info, initialFraction).section : undefined) ??
+    Math.max(0, spine.findIndex(({ linear }) => linear));
+  let failure: unknown;
+  for (const section of outwards(sections, wanted)) {
+    if (!isCurrent()) return;
+    try {
+      await navigation.goToSection(section);
+      return;
+    } catch (error) {
+      failure = error;
+    }
+  }
+  throw failure;
+}
+
+/** The section itself, the ones after it, then the ones before. */
+function* outwards(sections: Sections, from: number): Generator<number> {
+  yield from;
+  for (const step of [1, -1] as const) {
+    for (let next = sections.neighbor(from, step); next !== undefined; next = sections.neighbor(next, step)) yield next;
+  }
+}

@@ -1,0 +1,541 @@
+import { describeError } from '../../common/debug_log.ts';
+import type { EdgeInsets, Offset, Rect, Size } from '../../common/geometry.ts';
+import type { ValueNotifier } from '../../common/change_notifier.ts';
+import type { Picture } from '../../skia/picture.ts';
+import type { BookInfo } from '../book/book_info.ts';
+import type { PaintSpec } from '../layout/paint_spec.ts';
+import type { PageFragment, PageLayout } from '../layout/page_layout.ts';
+import type { SectionLayout } from '../layout/section_layout.ts';
+import type { HighlightLayer } from '../paint/highlight_layer.ts';
+import type { PageMode } from '../settings/reader_options.ts';
+import type { ReaderSettings } from '../settings/reader_settings.ts';
+import type { AnnotationRanges } from '../text/annotation_marker.ts';
+import type { TextSegmenter } from '../text/text_segmenter.ts';
+import { BookWorkerException } from '../worker/book_errors.ts';
+import { type BookLocations, emptySentenceNav, type SentenceNav } from '../worker/book_jobs.ts';
+import type { SectionModel } from '../worker/section_model.ts';
+import type { AutoPageConfig, AutoPager } from './auto_pager.ts';
+import type { BookmarkDescription } from './bookmarks.ts';
+import type { Broadcast } from './broadcast.ts';
+import { EngineContext } from './engine_context.ts';
+import type { EngineEvent } from './engine_events.ts';
+import { footnoteTextOf } from './footnote_text.ts';
+import type { HitMessage } from './hit_message.ts';
+import type { HitGranularity, HitTester } from './hit_tester.ts';
+import { elementOfFragment, isExternal, splitHref } from './links.ts';
+import type { Location } from './location.ts';
+import type { LocationsCacheStore } from './locations_cache.ts';
+import { type OpeningPlace, showFirstPage, startBook, superseded } from './opening.ts';
+import type { PageGeometry } from './page_geometry.ts';
+import type { PageAddress } from './position.ts';
+import type { ReaderLayout } from './reader_layout.ts';
+import { ReadingSession } from './reading_session.ts';
+import type { ReadingTextRange } from './reading_text_range.ts';
+import type { TurnDirection, TurnSource } from './turn/turn_controller.ts';
+import { WholeBookPagesCache } from './whole_book_pages_cache.ts';
+
+/** Plays a turn for the engine and answers whether the reader moved. */
+export type TurnPlayer = (direction: TurnDirection, source: TurnSource) => Promise<boolean>;
+
+export interface ReaderEngineStores {
+  /** Without one, locations are built at each opening. */
+  readonly locationsCache?: LocationsCacheStore;
+  /** Without one, page counts last as long as the app runs. */
+  readonly pagesCache?: WholeBookPagesCache;
+}
+
+/**
+ * The one object behind an open book: opens it, moves through it, says where the reader is and what lies under a
+ * finger. Each duty has its module; while no book is open, all of them answer "nothing".
+ */
+export class ReaderEngine {
+  /** The paged view keeps it set during drags and animations: layout then takes less of each frame. */
+  turnInProgress = false;
+  /** A tap on the left edge turns forward too. */
+  tapLeftNext = false;
+  /** Set by the paged view, which animates turns. */
+  turnPlayer: TurnPlayer | undefined;
+  private readonly _context: EngineContext;
+  private _session: ReadingSession | undefined;
+  private _chromeVisible = false;
+  private _autoPageSettingsVisible = false;
+  private _disposed = false;
+
+  constructor(segmenter: TextSegmenter, { locationsCache, pagesCache }: ReaderEngineStores = {}) {
+    this._context = new EngineContext(
+      segmenter,
+      locationsCache ?? noLocationsCache,
+      pagesCache ?? new WholeBookPagesCache(),
+      () => this._backgroundLoaded(),
+    );
+    this._context.scheduler.isTurning = () => this.turnInProgress;
+  }
+
+  // Opening and closing
+
+  /**
+   * Takes the bytes over and shows the first page: at `initialCfi`, else at `initialFraction`, else where the book
+   * begins. `fileName` names a book without a title.
+   */
+  async open(
+    bytes: Uint8Array<ArrayBuffer>,
+    bookKey: string,
+    fileName: string,
+    language: string,
+    { initialCfi = '', initialFraction = 0 }: Partial<OpeningPlace> = {},
+  ): Promise<BookInfo> {
+    if (this._disposed) throw new BookWorkerException('disposed', 'reader disposed');
+    this.close();
+    const { generations, events } = this._context;
+    const isNewest = generations.sameOpening();
+    let step = 'worker 启动失败';
+    try {
+      const book = await startBook(bytes, bookKey, language || 'en', this._context, isNewest);
+      generations.bookOpened();
+      const session = new ReadingSession(this._context, book, () => this.next('autoPage'));
+      book.layouts.onSectionComplete = (section) => session.sectionCompleted(section);
+      this._session = session;
+      step = '初始页排版失败';
+      await showFirstPage(session, this._context, { initialCfi, initialFraction }, isNewest);
+      session.start(book.info.title || fileName);
+      return book.info;
+    } catch (error) {
+      if (!isNewest()) throw superseded();
+      events.emit({ kind: 'error', message: `${step}: ${describeError(error)}` });
+      this.close();
+      throw error;
+    }
+  }
+
+  /** At once; whatever is still under way drops its result. */
+  close(): void {
+    const { generations, highlights, geometry, ready } = this._context;
+    generations.bookClosed();
+    const session = this._session;
+    this._session = undefined;
+    session?.dispose();
+    geometry.value = geometry.value.copyWith({ scrollsByItself: false });
+    highlights.clearAll();
+    ready.value = false;
+  }
+
+  dispose(): void {
+    if (this._disposed) return;
+    this._disposed = true;
+    this.close();
+    this._context.dispose();
+  }
+
+  // What the screen listens to
+
+  get events(): Broadcast<EngineEvent> {
+    return this._context.events;
+  }
+
+  get relocates(): Broadcast<Location> {
+    return this._context.relocates;
+  }
+
+  get ready(): ValueNotifier<boolean> {
+    return this._context.ready;
+  }
+
+  /** Rises whenever the views have something else to paint; pictures are valid until then. */
+  get pageVersion(): ValueNotifier<number> {
+    return this._context.pageVersion;
+  }
+
+  get pageRevision(): ValueNotifier<number> {
+    return this._context.pageVersion;
+  }
+
+  get autoPageGuide(): ValueNotifier<Rect | undefined> {
+    return this._context.autoPageGuide;
+  }
+
+  get autoPageProgress(): ValueNotifier<number> {
+    return this._context.autoPageProgress;
+  }
+
+  get highlights(): HighlightLayer {
+    return this._context.highlights;
+  }
+
+  // The book and the reader's place in it
+
+  get book(): BookInfo | undefined {
+    return this._session?.book.info;
+  }
+
+  get bookInfo(): BookInfo | undefined {
+    return this.book;
+  }
+
+  get isOpen(): boolean {
+    return this._session !== undefined;
+  }
+
+  /** Another value than before means that somebody went elsewhere. */
+  get navigationGeneration(): number {
+    return this._context.generations.navigationGeneration;
+  }
+
+  get sectionIndex(): number {
+    return this._session?.position.section ?? 0;
+  }
+
+  get pageIndex(): number {
+    return this._session?.position.page ?? 0;
+  }
+
+  get scrollOffset(): number {
+    return this._session?.position.scrollOffset ?? 0;
+  }
+
+  get lastLocation(): Location | undefined {
+    return this._session?.reporter.last;
+  }
+
+  get currentPage(): PageLayout | undefined {
+    return this._session?.position.pageLayout;
+  }
+
+  get currentSectionModel(): SectionModel | undefined {
+    return this._session?.sections.model(this.sectionIndex);
+  }
+
+  get currentSectionLayout(): SectionLayout | undefined {
+    return this._session?.sections.layout(this.sectionIndex);
+  }
+
+  /** Through the whole book, from 1; undefined until the pages are counted. */
+  get currentBookPage(): number | undefined {
+    return this._session?.count.numberOf(this._session.position.address);
+  }
+
+  get bookPageTotal(): number | undefined {
+    return this._session?.count.pages?.total;
+  }
+
+  get tocFractions(): readonly (number | undefined)[] | undefined {
+    return this._session?.locations.tocFractions;
+  }
+
+  /** The nearest section that turns go to: damaged ones and those outside the reading order are passed over. */
+  neighborSection(section: number, direction: TurnDirection): number | undefined {
+    return this._session?.sections.neighbor(section, direction === 'next' ? 1 : -1);
+  }
+
+  // Settings and layout
+
+  get pageMode(): PageMode {
+    return this._geometry.settings.pageMode;
+  }
+
+  get readerLayout(): ReaderLayout {
+    return this._geometry.layout;
+  }
+
+  /** The text shows as one flow that scrolls: in scroll mode, and while the auto pager scrolls. */
+  get isFlowing(): boolean {
+    return this._geometry.flowing;
+  }
+
+  get paintSpec(): PaintSpec {
+    return this._context.appearance.paintSpec;
+  }
+
+  /** Empty until there are a view and a book. */
+  get layoutSignature(): string {
+    return (this._geometry.viewportSize && this._session?.sections.spec.signature) ?? '';
+  }
+
+  applySettings(settings: ReaderSettings): void {
+    const { generations, appearance, ready } = this._context;
+    const before = this._geometry.settings;
+    const looksDifferent = appearance.update(settings, this._geometry.devicePixelRatio);
+    if (this._changeGeometry({ settings }) || !this._session) return;
+    const hasOtherMode = before.pageMode !== settings.pageMode;
+    if (ready.value && (looksDifferent || hasOtherMode)) generations.navigationStarted();
+    if (before.themeColor !== settings.themeColor) this._session.book.layouts.rebuildParagraphsForPaint();
+    if (looksDifferent) this._session.repaint();
+    if (hasOtherMode) {
+      this._session.reporter.report();
+      this._context.pagesChanged();
+    }
+  }
+
+  setSafeInsets(safeInsets: EdgeInsets): void {
+    const { top, bottom, left, right } = this._geometry.safeInsets;
+    const isSame =
+      top === safeInsets.top && bottom === safeInsets.bottom && left === safeInsets.left && right === safeInsets.right;
+    if (!isSame) this._changeGeometry({ safeInsets });
+  }
+
+  attachViewport(viewportSize: Size, devicePixelRatio: number): void {
+    const { viewportSize: known, devicePixelRatio: ratio, settings } = this._geometry;
+    const isSame =
+      known?.width === viewportSize.width && known.height === viewportSize.height && ratio === devicePixelRatio;
+    if (isSame) return;
+    this._context.appearance.update(settings, devicePixelRatio);
+    this._changeGeometry({ viewportSize, devicePixelRatio });
+    this._session?.autoPaging.pagesMoved();
+  }
+
+  /** Pages that the views add after the book's last one. */
+  setTrailingPageCount(count: number): void {
+    if (count === this._context.trailingPageCount) return;
+    this._context.trailingPageCount = count;
+    this._session?.repaint();
+  }
+
+  setChromeVisible(isVisible: boolean): void {
+    this._chromeVisible = isVisible;
+    this._holdAutoPager();
+  }
+
+  get chromeVisible(): boolean {
+    return this._chromeVisible;
+  }
+
+  /** Asks the screen to show its bars, or to hide them. */
+  requestUiToggle(): void {
+    if (this._session) this._context.events.emit({ kind: 'uiToggle' });
+  }
+
+  // Pictures of pages
+
+  get currentPicture(): Picture | undefined {
+    return this._session?.pictures.current;
+  }
+
+  /** What shows at an address: the page, or the spread that begins with it. */
+  pagePictureFor(section: number, page: number): Picture | undefined {
+    return this._session?.pictures.at({ section, page });
+  }
+
+  /** The address one turn away, as far as that is known. */
+  neighborPage(direction: TurnDirection): PageAddress | undefined {
+    return this._session?.window.neighbor(direction);
+  }
+
+  /** The positions of the reader's notes and excerpts, which are underlined. */
+  setAnnotationCfis(cfis: readonly string[]): void {
+    this._session?.marks.set(cfis);
+    this._session?.repaint();
+  }
+
+  /** The underlined ranges of the present section, by block. */
+  get currentVocabRanges(): AnnotationRanges | undefined {
+    return this._session?.marks.rangesOf(this.sectionIndex);
+  }
+
+  // Going elsewhere. Everything answers false when nothing moved
+
+  /** Fails when the section can't be read. */
+  async goToSection(section: number): Promise<boolean> {
+    return this._session?.navigation.goToSection(section) ?? false;
+  }
+
+  async goToFraction(fraction: number): Promise<boolean> {
+    return this._session?.navigation.goToFraction(fraction) ?? false;
+  }
+
+  async goToCfi(cfi: string): Promise<boolean> {
+    return this._session?.navigation.goToCfi(cfi) ?? false;
+  }
+
+  async goToHref(href: string): Promise<boolean> {
+    return this._session?.navigation.goToHref(href) ?? false;
+  }
+
+  async goToBookPage(number: number): Promise<boolean> {
+    return this._session?.navigation.goToBookPage(number) ?? false;
+  }
+
+  /** While the text scrolls. */
+  scrollTo(offset: number): void {
+    this._session?.movement.scrollTo(offset);
+  }
+
+  next(source: TurnSource = 'tap'): Promise<boolean> {
+    return this._turn('next', source);
+  }
+
+  prev(source: TurnSource = 'tap'): Promise<boolean> {
+    return this._turn('prev', source);
+  }
+
+  /** True when the pictures for a turn are there. For the turn player. */
+  async prepareTurn(direction: TurnDirection): Promise<boolean> {
+    const session = this._session;
+    if (!session || !this.ready.value || session.relayout.isRunning || this.isFlowing) return false;
+    return session.window.prepareTurn(direction);
+  }
+
+  /** Lands a turn that was played. */
+  async commitTurn(direction: TurnDirection, source: TurnSource): Promise<boolean> {
+    this._stopAutoPagerFor(source);
+    return this._session?.movement.move(direction) ?? false;
+  }
+
+  // Whole-book tables
+
+  /** Answered by an event. */
+  async requestTocPages(): Promise<void> {
+    await this._session?.tocPages.request(this._session.count.pages);
+  }
+
+  async locations(): Promise<BookLocations | undefined> {
+    return this._session?.locations.request();
+  }
+
+  // Search, sentences and notes
+
+  search(query: string, searchId: number): void {
+    this._session?.search.start(query, searchId);
+  }
+
+  cancelSearch(): void {
+    this._session?.search.cancel();
+  }
+
+  async goToSearchHit(cfi: string): Promise<void> {
+    await this._session?.flashes.goToSearchHit(cfi);
+  }
+
+  async goToSentence(cfi: string): Promise<void> {
+    await this._session?.flashes.goToSentence(cfi);
+  }
+
+  async sentenceNav(cfi: string): Promise<SentenceNav> {
+    return this._session?.book.worker.sentenceNav(cfi).catch(() => emptySentenceNav) ?? emptySentenceNav;
+  }
+
+  /** What a footnote's link leads to, as one line. */
+  async footnoteText(href: string): Promise<string | undefined> {
+    const session = this._session;
+    const { path, fragment } = splitHref(href);
+    if (!session || isExternal(href) || !fragment) return undefined;
+    const section = path === '' ? session.position.section : session.navigation.sectionAt(path);
+    const model = section === undefined ? undefined : await session.sections.peekModel(section).catch(() => undefined);
+    const element = model && elementOfFragment(model.document, fragment);
+    return element && footnoteTextOf(element);
+  }
+
+  async describeBookmark(cfi: string): Promise<BookmarkDescription | undefined> {
+    return this._session?.bookmarks.describe(cfi);
+  }
+
+  isCfiVisible(cfi: string): boolean {
+    return this._session?.bookmarks.isVisible(cfi) ?? false;
+  }
+
+  // The text on view
+
+  /** In view coordinates; nothing while a new layout is on its way. */
+  get visibleFragments(): readonly PageFragment[] {
+    return this._session && !this._session.relayout.isRunning ? this._session.text.fragments : [];
+  }
+
+  get visibleTextRanges(): readonly ReadingTextRange[] {
+    const fragments = this.visibleFragments;
+    return fragments.length > 0 ? this.createHitTester(fragments).visibleTextRanges : [];
+  }
+
+  /** Needs an open book, which visible fragments come from. */
+  createHitTester(fragments: readonly PageFragment[]): HitTester {
+    if (!this._session) throw new Error('No book is open.');
+    return this._session.text.tester(fragments);
+  }
+
+  /** Marks the text at a point of the view and tells the screen of it. */
+  performHit(point: Offset, granularity: HitGranularity): Promise<HitMessage | undefined> {
+    return this.performHitWith(this.visibleFragments, point, granularity);
+  }
+
+  async performHitWith(
+    fragments: readonly PageFragment[],
+    point: Offset,
+    granularity: HitGranularity,
+  ): Promise<HitMessage | undefined> {
+    return this._session?.text.hit(fragments, point, granularity);
+  }
+
+  clearHitHighlight(): void {
+    this.highlights.clearHit();
+  }
+
+  // Turning by itself
+
+  get autoPager(): AutoPager | undefined {
+    return this._session?.autoPaging.pager;
+  }
+
+  get autoPageConfig(): AutoPageConfig | undefined {
+    return this.autoPager?.config;
+  }
+
+  get autoPageActive(): boolean {
+    return this.autoPager?.running ?? false;
+  }
+
+  startAutoPage(config: AutoPageConfig): void {
+    this._session?.autoPaging.run(config);
+    this._holdAutoPager();
+  }
+
+  updateAutoPage(config: AutoPageConfig): void {
+    this.startAutoPage(config);
+  }
+
+  stopAutoPage(): void {
+    this.autoPager?.stop('manual');
+  }
+
+  setAutoPageSettingsVisible(isVisible: boolean): void {
+    this._autoPageSettingsVisible = isVisible;
+    this._holdAutoPager();
+  }
+
+  private get _geometry(): PageGeometry {
+    return this._context.geometry.value;
+  }
+
+  private async _turn(direction: TurnDirection, source: TurnSource): Promise<boolean> {
+    if (!this._session) return false;
+    this._stopAutoPagerFor(source);
+    // A drag was played under the finger.
+    if (this.turnPlayer && !this.isFlowing && source !== 'drag') return this.turnPlayer(direction, source);
+    return this._session.movement.move(direction);
+  }
+
+  private _stopAutoPagerFor(source: TurnSource): void {
+    if (source !== 'autoPage') this.stopAutoPage();
+  }
+
+  private _holdAutoPager(): void {
+    this._session?.autoPaging.hold(this._chromeVisible || this._autoPageSettingsVisible);
+  }
+
+  private _backgroundLoaded(): void {
+    if (!this._session) return;
+    this._session.book.layouts.paintSpec = this.paintSpec;
+    if (this.ready.value) this._context.generations.navigationStarted();
+    this._session.repaint();
+  }
+
+  /** True when a new layout is on its way. */
+  private _changeGeometry(changes: Partial<PageGeometry>): boolean {
+    const next = this._geometry.copyWith(changes);
+    if (this._session) {
+      this._session.book.layouts.paintSpec = this.paintSpec;
+      return this._session.relayout.change(next);
+    }
+    this._context.geometry.value = next;
+    return false;
+  }
+}
+
+/** For readers who leave nothing behind. */
+const noLocationsCache: LocationsCacheStore = { load: async () => undefined, save: async () => undefined };
