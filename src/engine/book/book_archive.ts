@@ -7,12 +7,12 @@ export class BookArchive {
   private _looseNames: Map<string, ArchiveEntry> | undefined;
 
   constructor(bytes: Uint8Array) {
-    if (bytes.length > archiveLimits.fileBytes) throw new ArchiveError('the file is too large');
+    if (bytes.length > archiveLimits.fileBytes) throw new ArchiveError('文件超过 64 MB');
     this._bytes = bytes;
     let total = 0;
     for (const entry of readZipDirectory(bytes)) {
       total += entry.size;
-      if (total > archiveLimits.totalBytes) throw new ArchiveError('the unpacked book is too large');
+      if (total > archiveLimits.totalBytes) throw new ArchiveError('EPUB 解压后过大');
       if (isUsable(entry) && !this._entries.has(entry.name)) this._entries.set(entry.name, entry);
     }
   }

@@ -1,10 +1,11 @@
+import { debugLog, describeError } from '../../common/debug_log.ts';
 import { buildBoxes } from '../box/box_builder.ts';
 import { BookStyles } from '../css/book_styles.ts';
-import { findElement, parseMarkup, parseMarkupBytes } from '../dom/markup.ts';
+import { findElement, parseMarkup } from '../dom/markup.ts';
 import { descendants, RDocument, type RElement } from '../dom/node_tree.ts';
 import { SectionText } from '../dom/section_text.ts';
 import { decodeText } from '../dom/text_decoding.ts';
-import { BookOpenException } from '../worker/book_errors.ts';
+import { BookOpenException, BookWorkerException } from '../worker/book_errors.ts';
 import type { SectionModel } from '../worker/section_model.ts';
 import { BookArchive } from './book_archive.ts';
 import type { BookInfo, SpineItem } from './book_info.ts';
@@ -15,7 +16,7 @@ import { revealFont, type FontObfuscation } from './font_obfuscation.ts';
 import { readPackage, type PackageDocument } from './package_document.ts';
 import { ResourceResolver } from './resource_resolver.ts';
 import { findSection, pictureFallbacks, type SectionSource } from './section_source.ts';
-import { ArchiveError } from './zip_archive.ts';
+import { ArchiveError, damaged } from './zip_archive.ts';
 
 /** An open book: its description at once, its sections and files when asked for. */
 export class BookDocument {
@@ -66,7 +67,9 @@ export class BookDocument {
       return new BookDocument(archive, book);
     } catch (error) {
       if (error instanceof BookOpenException) throw error;
-      throw new BookOpenException('invalid', 'EPUB 文件损坏或格式不支持');
+      if (error instanceof ArchiveError) throw new BookOpenException('invalid', error.message);
+      debugLog(`Book refused: ${describeError(error)}`);
+      throw new BookOpenException('invalid', damaged);
     }
   }
 
@@ -90,11 +93,16 @@ export class BookDocument {
   sectionDocument(index: number): RDocument {
     const source = this._sources[index];
     const entry = source && this._archive.find(source.path);
-    if (!entry) throw new ArchiveError(`section ${index} is missing`);
+    if (!entry) throw new BookWorkerException('error', `section ${index} has no file`);
     if (source.kind === 'picture') {
-      return new RDocument(parseMarkup(`<html><body><img src="/${encodeURI(entry.name)}"/></body></html>`));
+      const address = entry.name.split('/').map(encodeURIComponent).join('/');
+      return new RDocument(parseMarkup(`<html><body><img src="/${address}"/></body></html>`));
     }
-    return new RDocument(parseMarkupBytes(this._archive.read(entry)));
+    const text = decodeText(this._archive.read(entry));
+    if (source.kind === 'unknown' && !/^\s*</.test(text)) {
+      throw new BookWorkerException('error', `section ${index} is of an unknown kind: ${entry.name}`);
+    }
+    return new RDocument(parseMarkup(text));
   }
 
   /** A file's content; undefined when it is missing or larger than `maxBytes`. Scrambled fonts come back readable. */
@@ -127,16 +135,17 @@ export class BookDocument {
   }
 }
 
+const pageAttributes = ['id', 'lang', 'xml:lang'];
+const noAttributes: RElement['attributes'] = {};
+
 /** Only these serve the page; the others would double what is sent to it. */
 function keepPageAttributes(root: RElement): void {
   for (const element of [root, ...descendants(root)]) {
     if (element.kind !== 'element') continue;
-    const { id, lang, 'xml:lang': xmlLang } = element.attributes;
-    const kept: Record<string, string> = {};
-    if (id !== undefined) kept['id'] = id;
-    if (lang !== undefined) kept['lang'] = lang;
-    if (xmlLang !== undefined) kept['xml:lang'] = xmlLang;
-    (element as { attributes: RElement['attributes'] }).attributes = kept;
+    const { attributes } = element;
+    const names = pageAttributes.filter((name) => name in attributes);
+    (element as { attributes: RElement['attributes'] }).attributes =
+      names.length === 0 ? noAttributes : Object.fromEntries(names.map((name) => [name, attributes[name]!]));
   }
 }
 

@@ -9,7 +9,10 @@ export const archiveLimits = {
   totalBytes: 256 << 20,
 };
 
-/** A damaged archive, or one that asks for more than the limits. */
+export const damaged = 'EPUB 文件损坏或格式不支持';
+const wrongContent = 'EPUB 内容校验失败';
+
+/** A damaged archive, or one that asks for more than the limits. Its message is for the reader. */
 export class ArchiveError extends Error {
   constructor(message: string) {
     super(message);
@@ -43,7 +46,7 @@ export function readZipDirectory(bytes: Uint8Array, maxEntries = archiveLimits.e
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const end = findEndOfDirectory(view);
   const count = view.getUint16(end + 10, true);
-  if (count > maxEntries) throw new ArchiveError('too many files in the archive');
+  if (count > maxEntries) throw new ArchiveError('EPUB 内文件数量过多');
 
   const entries: ArchiveEntry[] = [];
   let at = view.getUint32(end + 16, true);
@@ -52,7 +55,7 @@ export function readZipDirectory(bytes: Uint8Array, maxEntries = archiveLimits.e
   at += shift;
   for (let i = 0; i < count; i++) {
     if (at + 46 > view.byteLength || view.getUint32(at, true) !== directoryEntry) {
-      throw new ArchiveError('the directory of the archive is damaged');
+      throw new ArchiveError(damaged);
     }
     const flags = view.getUint16(at + 8, true);
     const nameLength = view.getUint16(at + 28, true);
@@ -76,8 +79,8 @@ export function readZipDirectory(bytes: Uint8Array, maxEntries = archiveLimits.e
 
 /** The entry's content, checked against its declared size and checksum. */
 export function readZipEntry(bytes: Uint8Array, entry: ArchiveEntry): Uint8Array<ArrayBuffer> {
-  if (entry.encrypted) throw new ArchiveError(`${entry.name} is encrypted`);
-  if (entry.size > archiveLimits.entryBytes) throw new ArchiveError(`${entry.name} is too large`);
+  if (entry.encrypted) throw new ArchiveError('暂不支持加密 EPUB');
+  if (entry.size > archiveLimits.entryBytes) throw new ArchiveError('EPUB 解压后过大');
   const packed = storedBytes(bytes, entry);
   let content: Uint8Array<ArrayBuffer>;
   if (entry.method === 0) {
@@ -85,13 +88,13 @@ export function readZipEntry(bytes: Uint8Array, entry: ArchiveEntry): Uint8Array
   } else if (entry.method === 8) {
     try {
       content = inflate(packed, entry.size);
-    } catch (error) {
-      throw new ArchiveError(`${entry.name} is damaged: ${error instanceof Error ? error.message : error}`);
+    } catch {
+      throw new ArchiveError(wrongContent);
     }
   } else {
-    throw new ArchiveError(`${entry.name} is compressed in an unknown way`);
+    throw new ArchiveError('EPUB 压缩格式不支持');
   }
-  if (content.length !== entry.size || crc32(content) !== entry.crc) throw new ArchiveError(`${entry.name} is damaged`);
+  if (content.length !== entry.size || crc32(content) !== entry.crc) throw new ArchiveError(wrongContent);
   return content;
 }
 
@@ -117,10 +120,10 @@ export function storedBytes(bytes: Uint8Array, entry: ArchiveEntry): Uint8Array 
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const at = entry.headerOffset;
   if (at + 30 > bytes.length || view.getUint32(at, true) !== localEntry) {
-    throw new ArchiveError(`${entry.name} is damaged`);
+    throw new ArchiveError(wrongContent);
   }
   const start = at + 30 + view.getUint16(at + 26, true) + view.getUint16(at + 28, true);
-  if (start + entry.compressedSize > bytes.length) throw new ArchiveError(`${entry.name} is cut off`);
+  if (start + entry.compressedSize > bytes.length) throw new ArchiveError(wrongContent);
   return bytes.subarray(start, start + entry.compressedSize);
 }
 
@@ -129,7 +132,7 @@ function findEndOfDirectory(view: DataView): number {
   for (let at = view.byteLength - 22; at >= first; at--) {
     if (view.getUint32(at, true) === endOfDirectory) return at;
   }
-  throw new ArchiveError('not a ZIP archive');
+  throw new ArchiveError(damaged);
 }
 
 function decodeName(name: Uint8Array): string {

@@ -113,7 +113,7 @@ export class BlockFlow {
   private _styleOf({ block, above, below, breakBefore, breakAfter }: Draft): ComputedStyle {
     const { left, right, style, direction } = block;
     const scale = Math.min(1, maxIndent / (left + right));
-    return this._pooled(style, direction, above, below, left * scale || 0, right * scale || 0, breakBefore, breakAfter);
+    return this._pooled(style, direction, above, below, left * scale, right * scale, breakBefore, breakAfter);
   }
 
   private _pooled(

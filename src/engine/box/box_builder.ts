@@ -45,6 +45,7 @@ interface Row {
 }
 
 const listTags = new Set(['ol', 'ul', 'menu', 'dir']);
+const rowTags = new Set(['tr', 'thead', 'tbody', 'tfoot']);
 const rightToLeft = /^(?:ar|he|iw|fa|ur|yi|ji|ps|sd|ug|dv|ckb|syr)(?:-|$)/i;
 
 class BoxBuilder {
@@ -107,20 +108,22 @@ class BoxBuilder {
   }
 
   private _readBlock(element: RElement, context: Context): void {
-    if (context.element.display === 'listItem') this._marker = { text: markerOf(element, context), context };
+    const isItem = context.element.display === 'listItem';
+    if (isItem) this._marker = { text: markerOf(element, context), context };
     if (this._inCell) {
       this._paragraph.startLine();
-      this._readContent(element, context);
-      this._showMarker();
-      this._paragraph.startLine();
-      return;
+    } else {
+      this._closeParagraph(context);
+      this._flow.open(element, context.element, this._directionOf(context));
     }
-    this._closeParagraph(context);
-    this._flow.open(element, context.element, this._directionOf(context));
     this._readContent(element, context);
-    if (context.element.display === 'listItem') this._showMarker();
-    this._closeParagraph(context);
-    this._flow.close();
+    if (isItem) this._showMarker();
+    if (this._inCell) {
+      this._paragraph.startLine();
+    } else {
+      this._closeParagraph(context);
+      this._flow.close();
+    }
   }
 
   private _readContent(element: RElement, context: Context): void {
@@ -224,7 +227,8 @@ class BoxBuilder {
   }
 
   private _readTable(element: RElement, context: Context): void {
-    const rows = this._readRows(element, context);
+    const rows: Row[] = [];
+    this._readRows(element, context, rows);
     if (this._inCell || rows.every((row) => row.cells.length <= 1)) {
       for (const row of rows) for (const cell of row.cells) this._visit(cell, row.context);
       return;
@@ -238,9 +242,8 @@ class BoxBuilder {
     this._flow.add({ kind: 'table', element, leaf: undefined, rows: boxes, columnCount: columns.count });
   }
 
-  /** The rows with their visible cells. Anything else in a table, such as its caption, stands before it. */
-  private _readRows(element: RElement, context: Context): Row[] {
-    const rows: Row[] = [];
+  /** Gathers the rows with their visible cells. Anything else in a table, such as its caption, stands before it. */
+  private _readRows(element: RElement, context: Context, rows: Row[]): void {
     const single: RElement[] = [];
     for (const child of element.children) {
       if (child.kind === 'text') {
@@ -250,12 +253,10 @@ class BoxBuilder {
       const style = this._options.cascade.styleOf(child, context.element);
       if (style.display === 'none') continue;
       if (child.tag === 'td' || child.tag === 'th') single.push(child);
-      else if (/^(?:tr|thead|tbody|tfoot)$/.test(child.tag)) {
-        rows.push(...this._readRows(child, this._contextIn(child, style, context)));
-      } else this._visit(child, context);
+      else if (rowTags.has(child.tag)) this._readRows(child, this._contextIn(child, style, context), rows);
+      else this._visit(child, context);
     }
     if (single.length > 0) rows.push({ context, cells: single });
-    return rows;
   }
 
   private _readCell(cell: RElement, outer: Context): ParagraphBox {
