@@ -1,10 +1,4 @@
-import type { Page } from '@playwright/test';
-import { expect, test } from './testing.ts';
-
-async function accept(page: Page): Promise<void> {
-  await page.getByTestId('privacy-accept').click();
-  await expect(page.getByTestId('home-shell')).toBeVisible();
-}
+import { expect, startApp, test } from './testing.ts';
 
 test('before consent nothing goes online but a legal page that the reader opens', async ({ page, baseURL, serviceRequests }) => {
   const outside: string[] = [];
@@ -29,11 +23,21 @@ test('before consent nothing goes online but a legal page that the reader opens'
 test('declining is asked again at the next start, accepting is not', async ({ page }) => {
   await page.goto('/');
   await page.getByTestId('privacy-decline').click();
-  await page.reload();
-  await accept(page);
+  await startApp(page);
   await page.reload();
   await expect(page.getByTestId('home-shell')).toBeVisible();
   await expect(page.getByTestId('privacy-card')).toHaveCount(0);
+});
+
+test('the interface language changes at once and stays', async ({ page }) => {
+  await startApp(page);
+  await page.getByTestId('tab-me').click();
+  await page.getByTestId('settings-interface-language').click();
+  await page.getByTestId('app-language-chinese').click();
+  await expect(page.getByTestId('tab-read')).toHaveText('阅读');
+  await page.reload();
+  await expect(page.getByTestId('tab-read')).toHaveText('阅读');
+  await expect(page.locator('html')).toHaveAttribute('lang', 'zh-Hans');
 });
 
 test('an older acceptance says that the agreements have changed', async ({ page }) => {
@@ -54,8 +58,7 @@ test('an older acceptance says that the agreements have changed', async ({ page 
 });
 
 test('one window has the data; another one can take it over', async ({ page, context }) => {
-  await page.goto('/');
-  await accept(page);
+  await startApp(page);
   const second = await context.newPage();
   await second.goto('/');
   await expect(second.getByTestId('second-tab')).toContainText('Vuna is open in another window');
@@ -76,13 +79,12 @@ test('where the browser refuses to store, the app works and says so', async ({ p
   });
   await page.goto('/');
   await expect(page.getByTestId('storage-notice')).toContainText("doesn't let Vuna save");
-  await accept(page);
-  await expect(page.getByTestId('storage-notice')).toBeVisible();
+  await page.getByTestId('privacy-accept').click();
+  await expect(page.getByTestId('home-shell').getByTestId('storage-notice')).toBeVisible();
 });
 
 test('the first screen needs at most 200 KB of JavaScript and no text library', async ({ page, request }) => {
-  await page.goto('/');
-  await accept(page);
+  await startApp(page);
   await page.waitForLoadState('networkidle');
   const scripts = await page.evaluate(() =>
     performance.getEntriesByType('resource').flatMap(({ name }) => (/\.(js|wasm)$/.test(name) ? [name] : [])),

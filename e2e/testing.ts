@@ -1,4 +1,4 @@
-import { test as base } from '@playwright/test';
+import { test as base, expect, type Page } from '@playwright/test';
 import type { LoggedRequest } from '../service/local_service.ts';
 
 interface Vuna {
@@ -11,7 +11,9 @@ export const test = base.extend<Vuna>({
   context: async ({ context }, provide, { testId }) => {
     await context.setExtraHTTPHeaders({ 'x-vuna-client': testId });
     await context.addInitScript(() => {
-      document.fonts?.add(new FontFace('Noto Sans SC', 'url(/noto_sans_sc_400.woff2)'));
+      const font = new FontFace('Noto Sans SC', 'url(/noto_sans_sc_400.woff2)');
+      document.fonts?.add(font);
+      font.load().catch(() => {});
     });
     await provide(context);
   },
@@ -23,4 +25,11 @@ export const test = base.extend<Vuna>({
   },
 });
 
-export { expect } from '@playwright/test';
+/** Starts the app for the first time and accepts the agreements. */
+export async function startApp(page: Page): Promise<void> {
+  await page.goto('/');
+  await page.getByTestId('privacy-accept').click();
+  await expect(page.getByTestId('home-shell')).toBeVisible();
+}
+
+export { expect };
