@@ -1,9 +1,9 @@
 const tables = makeTables();
 
-/** The checksum of ZIP archives. With the checksum of what came `before`, it goes on from there. */
-export function crc32(bytes: Uint8Array, before = 0): number {
+/** The checksum of ZIP archives. */
+export function crc32(bytes: Uint8Array): number {
   const [t0, t1, t2, t3] = tables;
-  let crc = ~before;
+  let crc = -1;
   let i = 0;
   // Four bytes a step: the books' largest chapters and pictures pass through here.
   for (const end = bytes.length - 3; i < end; i += 4) {

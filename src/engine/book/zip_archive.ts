@@ -42,11 +42,11 @@ const directoryEntry = 0x02014b50;
 const localEntry = 0x04034b50;
 
 /** Every entry in directory order, folders included. Reads no content. */
-export function readZipDirectory(bytes: Uint8Array, maxEntries = archiveLimits.entries): ArchiveEntry[] {
+export function readZipDirectory(bytes: Uint8Array): ArchiveEntry[] {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const end = findEndOfDirectory(view);
   const count = view.getUint16(end + 10, true);
-  if (count > maxEntries) throw new ArchiveError('EPUB 内文件数量过多');
+  if (count > archiveLimits.entries) throw new ArchiveError('EPUB 内文件数量过多');
 
   const entries: ArchiveEntry[] = [];
   let at = view.getUint32(end + 16, true);
@@ -78,9 +78,13 @@ export function readZipDirectory(bytes: Uint8Array, maxEntries = archiveLimits.e
 }
 
 /** The entry's content, checked against its declared size and checksum. */
-export function readZipEntry(bytes: Uint8Array, entry: ArchiveEntry): Uint8Array<ArrayBuffer> {
+export function readZipEntry(
+  bytes: Uint8Array,
+  entry: ArchiveEntry,
+  maxBytes = archiveLimits.entryBytes,
+): Uint8Array<ArrayBuffer> {
   if (entry.encrypted) throw new ArchiveError('暂不支持加密 EPUB');
-  if (entry.size > archiveLimits.entryBytes) throw new ArchiveError('EPUB 解压后过大');
+  if (entry.size > maxBytes) throw new ArchiveError('EPUB 解压后过大');
   const packed = storedBytes(bytes, entry);
   let content: Uint8Array<ArrayBuffer>;
   if (entry.method === 0) {
@@ -94,22 +98,22 @@ export function readZipEntry(bytes: Uint8Array, entry: ArchiveEntry): Uint8Array
   } else {
     throw new ArchiveError('EPUB 压缩格式不支持');
   }
+  if (content.length > entry.size) throw new ArchiveError('EPUB 解压内容超过声明大小');
   if (content.length !== entry.size || crc32(content) !== entry.crc) throw new ArchiveError(wrongContent);
   return content;
 }
 
-/** Never writes more than the declared size, and stops soon after an entry turns out to hold more. */
+/** Gives one byte too many when there is more than the declared size, and stops soon after it finds out. */
 function inflate(packed: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
-  const content = new Uint8Array(size);
+  const content = new Uint8Array(size + 1);
   // In one go is twice as fast, but it works through all that the data unpacks to, up to 1,032 times its length.
   if (packed.length <= 1 << 18) return inflateSync(packed, { out: content });
   let written = 0;
   const stream = new Inflate((chunk) => {
-    if (written + chunk.length > size) throw new Error('more data than declared');
-    content.set(chunk, written);
-    written += chunk.length;
+    content.set(chunk.subarray(0, content.length - written), written);
+    written = Math.min(written + chunk.length, content.length);
   });
-  for (let at = 0; at < packed.length; at += 16_384) {
+  for (let at = 0; at < packed.length && written <= size; at += 16_384) {
     stream.push(packed.subarray(at, at + 16_384), at + 16_384 >= packed.length);
   }
   return content.subarray(0, written);

@@ -1,0 +1,25 @@
+import { FormatError } from '../../common/errors.ts';
+import { type ArchiveEntry, archiveLimits, readZipDirectory, readZipEntry } from '../../engine/book/zip_archive.ts';
+
+/**
+ * Unpacks every entry of a book once, so that nothing comes as a surprise when it is read; first sees that this can't
+ * cost more than a book may. Throws an error with the message for the reader.
+ */
+export function checkEpubEntries(bytes: Uint8Array): void {
+  const entries = readZipDirectory(bytes);
+  const names = new Set<string>();
+  let total = 0;
+  for (const entry of entries) {
+    if (entry.encrypted) throw new FormatError('暂不支持加密 EPUB');
+    if (!isInside(entry) || names.has(entry.name)) throw new FormatError('EPUB 包含无效文件路径');
+    names.add(entry.name);
+    total += entry.size;
+    if (total > archiveLimits.totalBytes) throw new FormatError('EPUB 解压后过大');
+    if (entry.symbolicLink) throw new FormatError('EPUB 包含不支持的链接文件');
+  }
+  for (const entry of entries) readZipEntry(bytes, entry);
+}
+
+function isInside({ name }: ArchiveEntry): boolean {
+  return !name.startsWith('/') && !name.includes(':') && !name.split('/').includes('..');
+}

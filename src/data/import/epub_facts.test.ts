@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { readEpubCover, readEpubMetadata } from './epub_facts.ts';
+import { archiveOf, epubWith } from './test_archives.ts';
+
+const png = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10, 1]);
+const jpg = new Uint8Array([255, 216, 255, 1]);
+const gif = new Uint8Array([71, 73, 70, 56, 57, 97]);
+
+test.each([
+  ['its property', '<item href="x/a.png" properties="other cover-image"/><item id="cover" href="b.jpg" media-type="image/jpeg"/>', 'png'],
+  ['a meta element', '<meta name="Cover" content="i"/><item id="i" href="b.jpg"/>', 'jpg'],
+  ['its name', '<item href="b.jpg" media-type="IMAGE/jpeg"/><item href="x/Cover%20a.png" media-type="image/png"/>', 'png'],
+  ['its page', '<item id="c" properties="cover-image" href="Text/cover.xhtml"/>', 'jpg'],
+  ['nothing', '<item href="b.jpg" media-type="image/jpeg"/>', undefined],
+  ['a picture of another kind', '<item href="c.gif" properties="cover-image"/>', undefined],
+])('finds a cover by %s', (_, items, ext) => {
+  const book = epubWith({
+    'OEBPS/book.opf': `<package>${items}</package>`,
+    'OEBPS/x/a.png': png,
+    'OEBPS/x/Cover a.png': png,
+    'OEBPS/b.jpg': jpg,
+    'OEBPS/c.gif': gif,
+    'OEBPS/Text/cover.xhtml': '<body><img alt="" src="../b.jpg?x=1"/></body>',
+  });
+  expect(readEpubCover(book)?.ext).toBe(ext);
+});
+
+test('a package that the container names wrongly is found by its name', () => {
+  const book = archiveOf({
+    'META-INF/container.xml': '<rootfile full-path="missing.opf"/>',
+    'OEBPS/content.opf': '<dc:title>A &#38; B</dc:title><dc:creator> </dc:creator>',
+  });
+  expect(readEpubMetadata(book)).toEqual({ title: 'A &#38; B', creator: undefined, language: undefined });
+  expect(readEpubMetadata(new Uint8Array(9))).toEqual({});
+});

@@ -1,0 +1,74 @@
+import { detectBookLanguage } from '../../common/book_language.ts';
+import { FormatError } from '../../common/errors.ts';
+import { sha256Hex } from '../../common/sha256.ts';
+import { ArchiveError, archiveLimits, damaged } from '../../engine/book/zip_archive.ts';
+import { ArchiveFiles } from './archive_files.ts';
+import { type BookFile, extensionOf, nameWithoutExtension } from './book_file.ts';
+import { checkEpubEntries } from './check_epub_entries.ts';
+import { decodeTxtBytes } from './decode_txt_bytes.ts';
+import { checkEpubFontObfuscationOnly } from './encryption_policy.ts';
+import { type BookCoverFile, languageForEpubBytes, readEpubCover, readEpubMetadata } from './epub_facts.ts';
+import { unknownAuthor, unsupportedImportMessageFor } from './import_messages.ts';
+import { readBytes } from './read_bytes.ts';
+
+/** What inspection found out about a book file. */
+export interface BookImportPreview {
+  readonly title: string;
+  readonly author: string;
+  readonly lang: string;
+  readonly sha256: string;
+  readonly fileName: string;
+  readonly size: number;
+  readonly cover: BookCoverFile | undefined;
+}
+
+/** Sees that a file is a sound EPUB or plain text; throws a `FormatError` with the message for the reader. */
+export async function inspectBookImport({ bytes: file, fileName }: BookFile): Promise<BookImportPreview> {
+  if (file.size === 0) throw new FormatError('文件内容为空');
+  if (file.size > archiveLimits.fileBytes) throw new FormatError('文件超过 64 MB，请选择较小的 EPUB 或 TXT');
+  const inspect = { txt: inspectTxt, epub: inspectEpub }[extensionOf(fileName)];
+  if (!inspect) throw new FormatError(unsupportedImportMessageFor(fileName));
+  const bytes = await readBytes(file);
+  const { title, author, lang, cover } = inspect(bytes);
+  return {
+    title: title ?? nameWithoutExtension(fileName),
+    author: author ?? unknownAuthor,
+    lang,
+    sha256: await sha256Hex(bytes),
+    fileName,
+    size: bytes.length,
+    cover,
+  };
+}
+
+interface Facts {
+  readonly title?: string | undefined;
+  readonly author?: string | undefined;
+  readonly lang: string;
+  readonly cover?: BookCoverFile | undefined;
+}
+
+function inspectTxt(bytes: Uint8Array): Facts {
+  if (bytes.includes(0)) throw new FormatError('TXT 文件含有二进制内容');
+  const text = decodeTxtBytes(bytes);
+  if (text.trim() === '') throw new FormatError('TXT 内容为空');
+  return { lang: detectBookLanguage(text) };
+}
+
+function inspectEpub(bytes: Uint8Array): Facts {
+  try {
+    checkEpubEntries(bytes);
+    const archive = new ArchiveFiles(bytes);
+    const isEpub =
+      archive.text(archive.named('mimetype'))?.trim() === 'application/epub+zip' &&
+      archive.named('META-INF/container.xml') &&
+      archive.entries.some(({ name }) => name.toLowerCase().endsWith('.opf'));
+    if (!isEpub) throw new FormatError('文件不是有效的 EPUB');
+    checkEpubFontObfuscationOnly(archive);
+  } catch (error) {
+    if (error instanceof FormatError) throw error;
+    throw new FormatError(error instanceof ArchiveError ? error.message : damaged);
+  }
+  const { title, creator } = readEpubMetadata(bytes);
+  return { title, author: creator, lang: languageForEpubBytes(bytes), cover: readEpubCover(bytes) };
+}
