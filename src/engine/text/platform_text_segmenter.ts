@@ -2,6 +2,7 @@ import { joinSentences } from './join_sentences.ts';
 import { RuleTextSegmenter } from './rule_text_segmenter.ts';
 import type { Segment, TextSegmenter } from './text_segmenter.ts';
 
+const pieceLength = 1000;
 const segmenters = new Map<string, Intl.Segmenter>();
 
 /** Finds sentences and words with the browser's own rules and dictionaries. */
@@ -16,7 +17,7 @@ export class PlatformTextSegmenter implements TextSegmenter {
   /** The sentences at once, for work through a whole book; by the rules where the platform has no segmenter. */
   static segmentSentences(text: string, language: string): Segment[] {
     if (!PlatformTextSegmenter.isAvailable) return RuleTextSegmenter.segmentSentences(text, language);
-    return joinSentences(text, endsOf(segmenterFor(language, 'sentence').segment(text)), language);
+    return joinSentences(text, endsOf(segmentsOf(text, segmenterFor(language, 'sentence'))), language);
   }
 
   async sentences(text: string, language: string): Promise<readonly Segment[]> {
@@ -26,14 +27,33 @@ export class PlatformTextSegmenter implements TextSegmenter {
 
   async words(text: string, language: string): Promise<readonly Segment[]> {
     if (!PlatformTextSegmenter.isAvailable) return this._fallback.words(text, language);
-    return Array.from(segmenterFor(language, 'word').segment(text), ({ index, segment, isWordLike }) => {
-      return { start: index, end: index + segment.length, isWordLike: isWordLike === true };
-    });
+    return [...segmentsOf(text, segmenterFor(language, 'word'))];
   }
 }
 
-function* endsOf(segments: Iterable<Intl.SegmentData>): Generator<number> {
-  for (const { index, segment } of segments) yield index + segment.length;
+function* endsOf(segments: Iterable<Segment>): Generator<number> {
+  for (const { end } of segments) yield end;
+}
+
+/** Each segment takes the platform time for the whole text, half a minute for a long one: so it gets it in pieces. */
+function* segmentsOf(text: string, segmenter: Intl.Segmenter): Generator<Segment> {
+  let start = 0;
+  let length = pieceLength;
+  while (start < text.length) {
+    const piece = text.slice(start, start + length);
+    let last: Segment | undefined;
+    for (const { index, segment, isWordLike } of segmenter.segment(piece)) {
+      if (last) yield last;
+      last = { start: start + index, end: start + index + segment.length, isWordLike: isWordLike === true };
+    }
+    if (start + length >= text.length) {
+      yield last!;
+      return;
+    }
+    // The last one may go on behind the piece.
+    length = last!.start === start ? length * 2 : pieceLength;
+    start = last!.start;
+  }
 }
 
 function segmenterFor(language: string, granularity: 'sentence' | 'word'): Intl.Segmenter {

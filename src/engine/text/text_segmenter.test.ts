@@ -35,4 +35,13 @@ describe.each([
     expect(words.slice(0, 7)).toEqual(['Don’t', 'stop', 'he’d', 'said', 'in', '1812', 'naïve']);
     expect(words.slice(7)).toEqual(name === 'rules' ? ['读', '书'] : ['读书']);
   });
+
+  test('a very long paragraph takes no longer than its parts', async () => {
+    const sentence = `${'很长，'.repeat(400)}好。`;
+    const text = (sentence + '你好，朋友。'.repeat(500)).repeat(20);
+    const start = performance.now();
+    expect(await segmenter.sentences(text, 'zh')).toHaveLength(501 * 20);
+    expect((await segmenter.words(text, 'zh')).at(-1)?.end).toBe(text.length);
+    expect(performance.now() - start).toBeLessThan(5000);
+  });
 });
