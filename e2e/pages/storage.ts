@@ -1,14 +1,13 @@
 import { openDeviceStorage, storageRefused } from '../../src/platform/device_storage.ts';
 import { storageCases } from '../../src/platform/testing/storage_cases.ts';
+import { WindowLock } from '../../src/platform/window_lock.ts';
+
+const tools = { openDeviceStorage, storageCases, storageRefused, WindowLock };
 
 declare global {
   interface Window {
-    runStorageCase(index: number): Promise<unknown>;
+    storageTools: typeof tools;
   }
 }
 
-window.runStorageCase = async (index) => {
-  const device = await openDeviceStorage();
-  if (storageRefused.value) throw new Error('The browser refused to store.');
-  return storageCases[index]!.run(device, () => openDeviceStorage());
-};
+window.storageTools = tools;

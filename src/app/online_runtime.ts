@@ -7,7 +7,7 @@ import { SessionManager } from '../data/session/session_manager.ts';
 import { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import { PromptStore } from '../data/settings/prompt_store.ts';
 import { deviceName } from '../platform/device_name.ts';
-import type { DeviceStorage } from '../platform/device_storage.ts';
+import { type DeviceStorage, keepStorage } from '../platform/device_storage.ts';
 import { ImageCache } from '../platform/image_cache.ts';
 import type { AppScope } from './app_scope.ts';
 import type { AppEdition } from './edition.ts';
@@ -40,6 +40,7 @@ export class OnlineRuntime {
       deviceName: deviceName(),
     });
     const catalogRepository = new HttpCatalogRepository(session, preferences, !isReader);
+    void keepStorage();
     void session.warmup();
     const appSettings = new AppSettingsController(preferences);
     await appSettings.load();

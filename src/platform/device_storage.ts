@@ -41,6 +41,15 @@ export async function openDeviceStorage(beforeChange: () => void = () => {}): Pr
   }
 }
 
+/** Asks the browser not to clear the app's data when the device runs short of space. */
+export async function keepStorage(): Promise<void> {
+  try {
+    if (!(await navigator.storage.persisted())) await navigator.storage.persist();
+  } catch {
+    // Where nothing is stored there is nothing to keep.
+  }
+}
+
 function memoryStorage(): DeviceStorage {
   return {
     preferences: new StoredPreferences([], async () => {}),
