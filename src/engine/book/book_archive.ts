@@ -21,6 +21,11 @@ export class BookArchive {
     return this._entries.keys();
   }
 
+  /** The file of exactly that name. */
+  get(name: string): ArchiveEntry | undefined {
+    return this._entries.get(name);
+  }
+
   /** Finds "Images/Café.JPG" under "images/café.jpg" too: books made on other systems mix them up. */
   find(path: string): ArchiveEntry | undefined {
     const exact = this._entries.get(path);
@@ -35,9 +40,10 @@ export class BookArchive {
   }
 }
 
+const leavesArchive = /^\/|(?:^|\/)\.\.(?:\/|$)/;
+
 function isUsable(entry: ArchiveEntry): boolean {
-  return !entry.name.endsWith('/') && !entry.name.startsWith('/') && !entry.symbolicLink
-    && !entry.name.split('/').includes('..');
+  return !entry.name.endsWith('/') && !entry.symbolicLink && !leavesArchive.test(entry.name);
 }
 
 function loose(path: string): string {

@@ -7,7 +7,7 @@ import { ResourceResolver } from './resource_resolver.ts';
 /** The scrambled files of a book by archive path; undefined stands for a method that can't be undone. */
 export function readEncryption(archive: BookArchive): ReadonlyMap<string, FontObfuscation | undefined> {
   const files = new Map<string, FontObfuscation | undefined>();
-  const entry = archive.find('META-INF/encryption.xml');
+  const entry = archive.get('META-INF/encryption.xml');
   if (!entry) return files;
   for (const node of descendants(parseMarkupBytes(archive.read(entry)))) {
     if (node.kind !== 'element' || node.tag !== 'encrypteddata') continue;

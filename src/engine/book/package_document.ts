@@ -72,6 +72,8 @@ function packagePath(archive: BookArchive): string | undefined {
   if (container) {
     for (const node of descendants(parseMarkupBytes(archive.read(container)))) {
       if (node.kind !== 'element' || node.tag !== 'rootfile') continue;
+      // A container may offer the same book in other formats too.
+      if (!/oebps-package/.test(node.attributes['media-type'] ?? 'oebps-package')) continue;
       const path = ResourceResolver.resolve('', node.attributes['full-path'] ?? '');
       if (archive.find(path)) return path;
     }

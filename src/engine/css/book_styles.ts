@@ -24,6 +24,9 @@ interface LocatedSheet {
   readonly sheet: StyleSheet;
 }
 
+/** Read as soon as the code is loaded, while the worker still waits for a book. */
+const defaults = parseStyleSheet(defaultStyles);
+
 /** Most chapters share their style sheets; a few sets serve those that don't. */
 const keptSets = 8;
 const maxSheets = 200;
@@ -31,7 +34,6 @@ const maxSheets = 200;
 /** The style sheets of a book, each read once. */
 export class BookStyles {
   private readonly _files: StyleFiles;
-  private readonly _defaults = parseStyleSheet(defaultStyles);
   private readonly _sheets = new Map<string, StyleSheet>();
   private readonly _sets = new Map<string, SectionStyles>();
 
@@ -53,7 +55,7 @@ export class BookStyles {
       else this._add({ path, sheet: parseSafely(part.text) }, seen, sheets);
     }
     const styles: SectionStyles = {
-      cascade: new Cascade(this._defaults, sheets.map(({ sheet }) => sheet)),
+      cascade: new Cascade(defaults, sheets.map(({ sheet }) => sheet)),
       fontFaces: sheets.flatMap(({ path: base, sheet }) => sheet.fontFaces.flatMap((face) => this._locate(face, base) ?? [])),
     };
     this._sets.set(key, styles);
