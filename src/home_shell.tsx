@@ -1,6 +1,4 @@
 import { type ReactNode, useState } from 'react';
-import { AppScope } from './app/app_scope.ts';
-import type { AppEdition } from './app/edition.ts';
 import { MePage, ShelfPage } from './app/routes.tsx';
 import type { LanguageContext } from './common/app_language.ts';
 import { useViewContext } from './common/view_context.ts';
@@ -16,19 +14,16 @@ interface HomeTab {
   readonly page: () => ReactNode;
 }
 
-function homeTabs(_edition: AppEdition): readonly HomeTab[] {
-  return [
-    { name: 'tab-read', icon: 'book', label: ({ tr }) => tr('阅读', 'Read'), page: () => <ShelfPage /> },
-    { name: 'tab-me', icon: 'person', label: ({ tr }) => tr('我的', 'Me'), page: () => <MePage /> },
-  ];
-}
+const tabs: readonly HomeTab[] = [
+  { name: 'tab-read', icon: 'book', label: ({ tr }) => tr('阅读', 'Read'), page: () => <ShelfPage /> },
+  { name: 'tab-me', icon: 'person', label: ({ tr }) => tr('我的', 'Me'), page: () => <MePage /> },
+];
 
 /** The app's first page: its tabs, each keeping its state once it has been shown. */
 export function HomeShell() {
   const context = useViewContext();
   const [selected, setSelected] = useState<HomeTabName>('tab-read');
   const [shown, setShown] = useState<readonly HomeTabName[]>([selected]);
-  const tabs = homeTabs(AppScope.of(context).edition);
 
   const select = (name: HomeTabName) => {
     setSelected(name);
