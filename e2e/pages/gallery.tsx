@@ -1,14 +1,13 @@
 import { type ReactNode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { HistoryNavigator } from '../../src/app/navigator.ts';
-import { NavigatorView } from '../../src/app/navigator_view.tsx';
+import { AppFrame } from '../../src/app/app_frame.tsx';
 import { AppLanguageController } from '../../src/common/app_language_controller.ts';
 import { AppLanguageHost } from '../../src/common/app_language_scope.tsx';
 import { Pictures, PicturesContext } from '../../src/common/pictures.ts';
 import { installTheme } from '../../src/common/theme.ts';
-import { NavigatorContext, useViewContext } from '../../src/common/view_context.ts';
-import { SettingsGroup, SettingsTile } from '../../src/common/widgets/settings_group.tsx';
+import { useViewContext } from '../../src/common/view_context.ts';
 import { PageScaffold } from '../../src/common/widgets/page_scaffold.tsx';
+import { SettingsGroup, SettingsTile } from '../../src/common/widgets/settings_group.tsx';
 import { ImageCache } from '../../src/platform/image_cache.ts';
 import { MemoryFiles } from '../../src/platform/memory_files.ts';
 import { StoredPreferences } from '../../src/platform/stored_preferences.ts';
@@ -52,15 +51,12 @@ const refuseWrites = new URLSearchParams(location.search).has('full');
 const preferences = new StoredPreferences([], async () => {
   if (refuseWrites) throw new Error('The device is full.');
 });
-const navigator = new HistoryNavigator(window);
 createRoot(document.getElementById('root')!).render(
   <AppLanguageHost controller={new AppLanguageController(preferences)}>
     <PicturesContext value={new Pictures(files, new ImageCache(files))}>
-      <NavigatorContext value={navigator}>
-        <NavigatorView navigator={navigator}>
-          <Contents />
-        </NavigatorView>
-      </NavigatorContext>
+      <AppFrame>
+        <Contents />
+      </AppFrame>
     </PicturesContext>
   </AppLanguageHost>,
 );

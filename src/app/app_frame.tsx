@@ -1,12 +1,12 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
+import { useOwned } from '../common/use_notifier.ts';
 import { NavigatorContext } from '../common/view_context.ts';
 import { HistoryNavigator } from './navigator.ts';
 import { NavigatorView } from './navigator_view.tsx';
 
 /** A stack of pages of its own; the children are its first page. */
 export function AppFrame({ children }: { readonly children: ReactNode }) {
-  const [navigator] = useState(() => new HistoryNavigator(window));
-  useEffect(() => () => navigator.dispose(), [navigator]);
+  const navigator = useOwned(() => new HistoryNavigator(window));
   return (
     <NavigatorContext value={navigator}>
       <NavigatorView navigator={navigator}>{children}</NavigatorView>

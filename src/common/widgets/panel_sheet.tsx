@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { type Color, cssColor } from '../color.ts';
 import { useViewContext, type ViewContext } from '../view_context.ts';
 import { PanelDragHandle, PanelDragViewport } from './panel_drag.tsx';
@@ -47,7 +47,7 @@ function PanelSheet({ build, options }: { readonly build: PanelSheetBuilder; rea
   const sheet = useRef<HTMLDivElement>(null);
   const barrier = useRef<HTMLDivElement>(null);
   const scroller = useRef<HTMLDivElement>(null);
-  const [extent, setExtent] = useState(initialExtent ?? extents?.[0]);
+  const extent = initialExtent ?? extents?.[0];
 
   useEffect(() => {
     const element = sheet.current!;
@@ -58,7 +58,10 @@ function PanelSheet({ build, options }: { readonly build: PanelSheetBuilder; rea
         const room = element.parentElement!.clientHeight;
         return extents?.map((part) => part * room) ?? [element.offsetHeight];
       },
-      rest: (index) => setExtent(extents?.[index]),
+      // At once, in the same frame in which the sheet stops being held.
+      rest(index) {
+        if (extents) element.style.setProperty('--height', `${extents[index]! * 100}%`);
+      },
       close: () => context.route.close(),
     });
   }, [context, extents]);

@@ -10,7 +10,7 @@ export interface SheetDragTarget {
   readonly barrier: HTMLElement;
   /** Heights in pixels at which the sheet may rest, rising. */
   stops(): readonly number[];
-  /** The height at which the sheet rests now is this stop. */
+  /** Gives the sheet the height of this stop. */
   rest(index: number): void;
   close(): void;
 }
@@ -46,7 +46,11 @@ export function followFinger(target: SheetDragTarget): () => void {
     barrier.style.opacity = `${Math.min(1, height / stops[0]!)}`;
   };
   const letGo = () => {
-    for (const property of ['transition', 'translate', 'height']) sheet.style.removeProperty(property);
+    sheet.style.transition = 'none';
+    for (const property of ['translate', 'height']) sheet.style.removeProperty(property);
+    // The style sheet's own movement must not set in for what has just been taken away.
+    sheet.getBoundingClientRect();
+    sheet.style.removeProperty('transition');
     for (const property of ['transition', 'opacity']) barrier.style.removeProperty(property);
   };
 
@@ -98,8 +102,8 @@ export function followFinger(target: SheetDragTarget): () => void {
     }
     place(settleDuration);
     settling = setTimeout(() => {
-      letGo();
       target.rest(stops.indexOf(height));
+      letGo();
     }, settleDuration);
   };
 

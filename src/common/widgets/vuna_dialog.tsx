@@ -9,6 +9,7 @@ export interface DialogOptions {
   readonly key?: string;
   /** False where a slip would lose something. Content that must not be left at all also refuses Back itself. */
   readonly tapOutsideCloses?: boolean;
+  readonly maxWidth?: number;
 }
 
 const TitleIdContext = createContext<string | undefined>(undefined);
@@ -17,22 +18,22 @@ const TitleIdContext = createContext<string | undefined>(undefined);
 export function showVunaDialog<R = void>(
   context: Pick<ViewContext, 'navigator'>,
   build: (context: ViewContext) => ReactNode,
-  { key, tapOutsideCloses = true }: DialogOptions = {},
+  options: DialogOptions = {},
 ): Promise<R | undefined> {
   return context.navigator.push<R>(
-    key ?? 'dialog',
-    () => <DialogLayer build={build} testId={key} tapOutsideCloses={tapOutsideCloses} />,
+    options.key ?? 'dialog',
+    () => <DialogLayer build={build} options={options} />,
     { over: true, exitDuration },
   );
 }
 
 interface DialogLayerProps {
   readonly build: (context: ViewContext) => ReactNode;
-  readonly testId: string | undefined;
-  readonly tapOutsideCloses: boolean;
+  readonly options: DialogOptions;
 }
 
-function DialogLayer({ build, testId, tapOutsideCloses }: DialogLayerProps) {
+function DialogLayer({ build, options }: DialogLayerProps) {
+  const { key, tapOutsideCloses = true, maxWidth = 360 } = options;
   const context = useViewContext();
   const titleId = useId();
   return (
@@ -42,7 +43,14 @@ function DialogLayer({ build, testId, tapOutsideCloses }: DialogLayerProps) {
         data-testid="dialog-barrier"
         onClick={tapOutsideCloses ? () => context.navigator.back() : undefined}
       />
-      <div className={styles.dialog} role="dialog" aria-modal="true" aria-labelledby={titleId} data-testid={testId}>
+      <div
+        className={styles.dialog}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={titleId}
+        data-testid={key}
+        style={{ maxWidth }}
+      >
         <TitleIdContext value={titleId}>{build(context)}</TitleIdContext>
       </div>
     </div>
