@@ -13,12 +13,14 @@ const contents = (book: BookDocument) =>
   book.info.toc.map(({ id, label, href, depth }) => `${id}${'>'.repeat(depth)} ${label} → ${href}`);
 
 test('tells what the package says of the book', () => {
-  const metadata = `<dc:identifier id="id">x</dc:identifier><dc:title> </dc:title><dc:title>A\n tale</dc:title><dc:title>B</dc:title>
+  const metadata = `<dc:title> </dc:title><dc:title>A\n tale</dc:title><dc:title>B</dc:title>
     <dc:creator>C</dc:creator><dc:creator>D</dc:creator><dc:language/><dc:language>fr</dc:language>
-    <meta property="rendition:layout" refines="#a">pre-paginated</meta><meta property="rendition:layout">reflowable</meta>`;
-  const spine = '<itemref idref="a.html" linear="no"/><itemref idref=" b.html "/><itemref idref="b.html"/><itemref idref="lost"/>';
-  const files = { 'book.opf': packageOf(['a.html', 'b.html'], { metadata, spine }), 'a.html': page('a'), 'b.html': page('bb') };
-  const { info } = BookDocument.open(epubOf(files));
+    <meta property="rendition:layout" refines="#a">pre-paginated</meta>
+    <meta property="rendition:layout">reflowable</meta>`;
+  const spine = `<itemref idref="a.html" linear="no"/><itemref idref=" b.html "/><itemref idref="b.html"/>
+    <itemref idref="lost"/>`;
+  const opf = packageOf(['a.html', 'b.html'], { metadata, spine });
+  const { info } = BookDocument.open(epubOf({ 'book.opf': opf, 'a.html': page('a'), 'b.html': page('bb') }));
   expect(info).toMatchObject({ title: 'A tale', creator: 'C', language: 'fr', rtl: false, prePaginated: false });
   expect(info.spine).toEqual([
     { index: 0, idref: 'a.html', href: 'a.html', linear: false, size: page('a').length },
@@ -39,30 +41,37 @@ test('contents come from the navigation document, else the older kind, else the 
     'b.html': page('<p>x</p>', 'Second'),
   };
   const nav = `<nav epub:type="landmarks"><ol><li><a href="x">X</a></li></ol></nav><nav epub:type="toc"><ol hidden="">
-    <li><span>Part</span><ol><li><a href="../a.html#s">One</a></li><li><a href="../b.html"><img alt="Two"/></a></li></ol></li>
-    </ol></nav>`;
+    <li><span>Part</span><ol><li><a href="../a.html#s">One</a></li>
+    <li><a href="../b.html"><img alt="Two"/></a></li></ol></li></ol></nav>`;
   const ncx = `<ncx><navMap><navPoint><navLabel><text>Uno</text></navLabel><content src="a.html"/><navPoint>
     <navLabel><text>Due</text></navLabel><content src="b.html#x"/></navPoint></navPoint></navMap></ncx>`;
 
-  expect(contents(BookDocument.open(epubOf({ ...files, 'toc.ncx': ncx, 't/nav.html': page(nav) }))))
+  const contentsWith = (more: Record<string, string>) => contents(BookDocument.open(epubOf({ ...files, ...more })));
+  expect(contentsWith({ 'toc.ncx': ncx, 't/nav.html': page(nav) }))
     .toEqual(['0 Part → a.html#s', '1> One → a.html#s', '2> Two → b.html']);
-  expect(contents(BookDocument.open(epubOf({ ...files, 'toc.ncx': ncx, 't/nav.html': page('<nav epub:type="toc"/>') }))))
+  expect(contentsWith({ 'toc.ncx': ncx, 't/nav.html': page('<nav epub:type="toc"/>') }))
     .toEqual(['0 Uno → a.html', '1> Due → b.html#x']);
-  expect(contents(BookDocument.open(epubOf(files)))).toEqual(['0 First one & only → a.html', '1 Second → b.html']);
+  expect(contentsWith({})).toEqual(['0 First one & only → a.html', '1 Second → b.html']);
 });
 
 test('a section of a kind that can\'t be shown gives way to its fallback, and links follow', () => {
-  const items = `<item id="draw" href="a.svg" media-type="image/svg+xml" fallback="page"/><item id="pic" href="p.png" media-type="image/png"/>
-    <item id="data" href="a.json" media-type="application/json" fallback="draw"/><item id="lone" href="b.svg" media-type="image/svg+xml"/>
-    <item id="page" href="a.html" media-type="application/xhtml+xml" fallback="data"/><item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>`;
+  const items = `<item id="draw" href="a.svg" media-type="image/svg+xml" fallback="page"/>
+    <item id="data" href="a.json" media-type="application/json" fallback="draw"/>
+    <item id="page" href="a.html" media-type="application/xhtml+xml" fallback="data"/>
+    <item id="lone" href="b.svg" media-type="image/svg+xml"/>
+    <item id="pic" href="p.png" media-type="image/png"/>
+    <item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>`;
   const spine = ['data', 'lone', 'pic'].map((id) => `<itemref idref="${id}"/>`).join('');
   const book = BookDocument.open(epubOf({
-    'book.opf': packageOf([], { items, spine }), 'a.json': '{}', 'a.svg': '<svg/>', 'a.html': page('shown'), 'p.png': '',
+    'book.opf': packageOf([], { items, spine }),
+    'a.json': '{}', 'a.svg': '<svg/>', 'a.html': page('shown'), 'p.png': '',
     'b.svg': '<svg><title>t</title><g><image href="p.png"/><text>drawn</text></g></svg>',
-    'toc.ncx': '<ncx><navMap><navPoint><navLabel><text>A</text></navLabel><content src="a.json#x"/></navPoint></navMap></ncx>',
+    'toc.ncx': `<ncx><navMap><navPoint><navLabel><text>A</text></navLabel><content src="a.json#x"/></navPoint></navMap>
+      </ncx>`,
   }));
   expect(contents(book)).toEqual(['0 A → a.html#x']);
-  expect([0, 1, 2].map((index) => printBoxes(book.section(index).boxes))).toEqual(['body "shown"', 'image <p.png>\ntext "drawn"', 'img <p.png>']);
+  expect([0, 1, 2].map((index) => printBoxes(book.section(index).boxes)))
+    .toEqual(['body "shown"', 'image <p.png>\ntext "drawn"', 'img <p.png>']);
 });
 
 test('only what the page needs of the tree leaves the book', () => {
@@ -76,16 +85,20 @@ test('only what the page needs of the tree leaves the book', () => {
 test('scrambled fonts come back readable; chapters under other locks refuse the book', () => {
   const uuid = 'urn:uuid:00010203-0405-0607-0809-0a0b0c0d0e0f';
   const font = Uint8Array.from({ length: 2000 }, (_, i) => (i < 4 ? [0, 1, 0, 0][i]! : i & 255));
-  const scrambled = (key: Uint8Array, length: number) => font.map((byte, i) => (i < length ? byte ^ key[i % key.length]! : byte));
-  const lock = (path: string, method: string) =>
-    `<EncryptedData><EncryptionMethod Algorithm="${method}"/><CipherData><CipherReference URI="${path}"/></CipherData></EncryptedData>`;
+  const scrambled = (key: Uint8Array, length: number) =>
+    font.map((byte, i) => (i < length ? byte ^ key[i % key.length]! : byte));
+  const lock = (path: string, method: string) => `<EncryptedData><EncryptionMethod Algorithm="${method}"/>
+    <CipherData><CipherReference URI="${path}"/></CipherData></EncryptedData>`;
   const files = {
-    'book.opf': packageOf(['a.html'], { metadata: `<dc:identifier>other</dc:identifier><dc:identifier id="id"> ${uuid}\n</dc:identifier>` }),
+    'book.opf': packageOf(['a.html'], {
+      metadata: `<dc:identifier>other</dc:identifier><dc:identifier id="id"> ${uuid}\n</dc:identifier>`,
+    }),
     'a.html': page('a'),
     'idpf.otf': scrambled(createHash('sha1').update(uuid).digest(), 1040),
     'adobe.otf': scrambled(Uint8Array.from({ length: 16 }, (_, i) => i), 1024),
   };
-  const locks = lock('idpf.otf', 'http://www.idpf.org/2008/embedding') + lock('adobe.otf', 'http://ns.adobe.com/pdf/enc#RC');
+  const locks = lock('idpf.otf', 'http://www.idpf.org/2008/embedding')
+    + lock('adobe.otf', 'http://ns.adobe.com/pdf/enc#RC');
   const book = BookDocument.open(epubOf({ ...files, 'META-INF/encryption.xml': `<encryption>${locks}</encryption>` }));
   expect(book.bytesOf('idpf.otf')).toEqual(font);
   expect(book.bytesOf('adobe.otf')).toEqual(font);
@@ -107,7 +120,8 @@ test.skipIf(!corpus)('the fonts of real books are revealed', () => {
 });
 
 test('pictures written into their address are files too', () => {
-  const book = BookDocument.open(epubOf({ 'book.opf': packageOf(['a.html']), 'a.html': page('<img src="data:image/png;base64,AQID"/>') }));
+  const picture = page('<img src="data:image/png;base64,AQID"/>');
+  const book = BookDocument.open(epubOf({ 'book.opf': packageOf(['a.html']), 'a.html': picture }));
   const [box] = book.section(0).boxes;
   expect(box!.kind === 'image' && book.bytesOf(box!.path)).toEqual(Uint8Array.of(1, 2, 3));
   expect(book.bytesOf('data:text/plain,a%20b')).toEqual(strToU8('a b'));
@@ -128,5 +142,6 @@ test.each([
   ['no package', epubOf({ 'a.html': page('a') })],
   ['nothing to read', epubOf({ 'book.opf': packageOf([]) })],
 ])('refuses a file with %s', (_, bytes) => {
-  expect(() => BookDocument.open(bytes)).toThrow(expect.objectContaining({ name: 'BookOpenException', code: 'invalid' }));
+  expect(() => BookDocument.open(bytes))
+    .toThrow(expect.objectContaining({ name: 'BookOpenException', code: 'invalid' }));
 });

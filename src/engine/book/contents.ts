@@ -22,7 +22,7 @@ export function readContents(
 
   const headings = readDocument(archive, navigation, readNavigation) ?? readDocument(archive, ncx, readNcx);
   if (!headings) {
-    return spine.map((item) => ({ id: item.index, label: sectionLabel(archive, item.href), href: item.href, depth: 0 }));
+    return spine.map(({ index, href }) => ({ id: index, label: sectionLabel(archive, href), href, depth: 0 }));
   }
   return headings.map(({ label, href, depth }, id) => {
     const hash = href.indexOf('#');

@@ -15,7 +15,9 @@ const sectionsPerBook = 15;
 const refused = new Set(['ocf-zip-comp.epub']);
 const unreadable = new Set(['pub-foreign_bad-fallback.epub']);
 
-test.skipIf(!corpus).each(['w3c', 'idpf', 'samples', 'books'])('every book of %s opens and its text agrees', (folder) => {
+const folders = ['w3c', 'idpf', 'samples', 'books'];
+
+test.skipIf(!corpus).each(folders)('every book of %s opens and its text agrees', (folder) => {
   for (const name of epubs(folder)) {
     if (refused.has(name)) {
       expect(() => BookDocument.open(corpusBook(join(folder, name)))).toThrow(BookOpenException);
@@ -78,7 +80,8 @@ function checkText({ boxes, text, document }: SectionModel, where: string): void
 }
 
 function checkOffsets({ text, node, rawStart, rawOffsets }: InlineText, where: string): void {
-  const fail = (reason: string) => expect.unreachable(`${where}: ${reason} in ${JSON.stringify(node.text.slice(0, 80))}`);
+  const fail = (reason: string) =>
+    expect.unreachable(`${where}: ${reason} in ${JSON.stringify(node.text.slice(0, 80))}`);
   if (rawStart !== 0) fail('a run that starts late');
   if (!rawOffsets) {
     if (text.length !== node.text.length) fail('characters without offsets');

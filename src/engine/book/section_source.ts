@@ -13,7 +13,7 @@ export interface SectionSource {
 type FileKind = 'text' | 'drawing' | 'picture' | 'unknown';
 type Manifest = ReadonlyMap<string, ManifestItem>;
 
-/** Text is preferred along the chain of fallbacks: drawings aren't drawn, and a lone picture says less than its page. */
+/** Text is preferred along the chain of fallbacks: drawings aren't drawn, a lone picture says less than its page. */
 export function findSection(archive: BookArchive, manifest: Manifest, idref: string): SectionSource {
   const chain = fallbackChain(manifest, manifest.get(idref));
   const declaredPath = chain[0]?.path ?? '';

@@ -1,4 +1,6 @@
-/** SHA-1, which the browser offers only asynchronously and only on secure pages. Good for old formats, not for secrets. */
+/**
+ * SHA-1, which the browser offers only asynchronously and only on secure pages. Good for old formats, not for secrets.
+ */
 export function sha1(message: Uint8Array): Uint8Array {
   const length = message.length;
   const padded = new Uint8Array((length + 72) & ~63);

@@ -44,25 +44,30 @@ test.each([
   ['quotations', '<p lang="fr"><q>a <q>b</q></q></p>', 'p "{«}a {‹}b{›}{»}"'],
   ['formulas', '<p>if <math><mi>x</mi> <mo> = </mo> <mn>1</mn></math>, <math alttext="pi"/></p>', 'p "if x=1, {pi}"'],
   ['details', '<details><summary>a</summary>b</details>', 'summary "a"\ndetails "b"'],
-  ['hidden', 'a<p hidden="">b</p><i style="display:none">c</i><script>d</script><i style="visibility:hidden">e</i>', 'body "a"'],
+  ['hidden', 'a<p hidden="">b</p><i style="display:none">c</i><script>d</script><i style="visibility:hidden">e</i>',
+    'body "a"'],
   ['rule', '<p>a</p><hr/>', 'p "a"\nhr 0/8/0/8 ---'],
 ])('%s', (_, body, expected) => {
   expect(print(body)).toBe(expected);
 });
 
 test.each([
-  ['alone in its block', '<div><a href="x"> <img src="a.png" width="30" style="max-width:50%"/> </a></div>', 'img <a.png 30px× ≤50%>'],
+  ['alone in its block', '<div><a href="x"> <img src="a.png" width="30" style="max-width:50%"/> </a></div>',
+    'img <a.png 30px× ≤50%>'],
   ['alone on its line', '<p>a<br/><img src="a.png"/><br/>b</p>', 'p "a"\nimg <a.png>\np "b"'],
   ['within a line', '<p>a <img src="a.png" style="width:1em"/> b</p>', 'p "a <a.png 16×0> b"'],
-  ['the usual cover', '<svg viewBox="0 0 9 9" width="100%"><image xlink:href="a.png" width="9"/></svg>', 'image <a.png 100%×>'],
-  ['part of a narrow block', '<div style="width:50%"><img src="a.png" style="width:80%" height="900"/></div>', 'img <a.png 40%×>'],
+  ['the usual cover', '<svg viewBox="0 0 9 9" width="100%"><image xlink:href="a.png" width="9"/></svg>',
+    'image <a.png 100%×>'],
+  ['part of a narrow block', '<div style="width:50%"><img src="a.png" style="width:80%" height="900"/></div>',
+    'img <a.png 40%×>'],
 ])('picture: %s', (_, body, expected) => {
   expect(print(body)).toBe(expected);
 });
 
 test('a table keeps its columns, also beside cells that span rows', () => {
   const table = `<table><caption>t</caption>
-    <tr><th rowspan="2">a</th><td colspan="2"><p>b</p><p>c</p></td></tr><tr><td><img src="d.png" width="9"/></td><td/></tr></table>`;
+    <tr><th rowspan="2">a</th><td colspan="2"><p>b</p><p>c</p></td></tr>
+    <tr><td><img src="d.png" width="9"/></td><td/></tr></table>`;
   expect(print(table)).toBe('caption center "t"\ntable start \n  | 0: a | 1+2: b⏎c\n  | 1: <d.png> | 2: ');
 
   const [, box] = boxesOf(table);
@@ -99,7 +104,8 @@ test('the direction is the text\'s own', () => {
 test('links, notes and raised text are marked, and equal styles are one object', () => {
   const [box] = boxesOf('<p>a<sup><a href="#n" epub:type="noteref">1</a></sup><i>b</i>c<i>d</i></p>');
   const [a, note, b, c, d] = box!.kind === 'paragraph' ? box!.items.filter((item) => item.kind === 'text') : [];
-  expect(note).toMatchObject({ href: '#n', isFootnoteRef: true, style: { isLink: true, script: 'super', fontSize: 12 } });
+  expect(note).toMatchObject({ href: '#n', isFootnoteRef: true });
+  expect(note!.style).toMatchObject({ isLink: true, script: 'super', fontSize: 12 });
   expect(a!.style).toMatchObject({ isLink: false, script: 'none', fontSize: 16 });
   expect([c!.style, d!.style]).toEqual([a!.style, b!.style]);
   expect(c!.style).toBe(a!.style);

@@ -127,16 +127,17 @@ class BoxBuilder {
   }
 
   private _readContent(element: RElement, context: Context): void {
+    const { attributes } = element;
     switch (element.tag) {
       case 'br': return this._paragraph.addBreak();
-      case 'img': return this._addPicture(element, element.attributes['src'], context);
-      case 'image': return this._addPicture(element, element.attributes['xlink:href'] ?? element.attributes['href'], context);
+      case 'img': return this._addPicture(element, attributes['src'], context);
+      case 'image': return this._addPicture(element, attributes['xlink:href'] ?? attributes['href'], context);
       case 'hr': return this._addRule(element);
       case 'table': return this._readTable(element, context);
       case 'math': return this._readFormula(element, context);
       case 'rt': return this._readReading(element, context);
       case 'tspan': {
-        const { y } = element.attributes;
+        const { y } = attributes;
         if (y !== undefined && y !== this._drawnLine) this._paragraph.startLine();
         this._drawnLine = y;
         break;
@@ -148,7 +149,7 @@ class BoxBuilder {
         return this._paragraph.addGenerated(close, context);
       }
       case 'object': case 'embed': {
-        const source = element.attributes['data'] ?? element.attributes['src'];
+        const source = attributes['data'] ?? attributes['src'];
         const path = source === undefined ? '' : this._options.picturePath(source);
         if (/\.(?:jpe?g|png|gif|webp|bmp)$/i.test(path)) return this._addPicture(element, source, context);
       }

@@ -12,8 +12,8 @@ const alphabets = new Map([
 
 /** Numbers written as signs that add up, the greatest first. */
 const additive = new Map<string, (readonly [number, string])[]>([
-  ['roman', [[1000, 'm'], [900, 'cm'], [500, 'd'], [400, 'cd'], [100, 'c'], [90, 'xc'], [50, 'l'], [40, 'xl'], [10, 'x'],
-    [9, 'ix'], [5, 'v'], [4, 'iv'], [1, 'i']]],
+  ['roman', [[1000, 'm'], [900, 'cm'], [500, 'd'], [400, 'cd'], [100, 'c'], [90, 'xc'], [50, 'l'], [40, 'xl'],
+    [10, 'x'], [9, 'ix'], [5, 'v'], [4, 'iv'], [1, 'i']]],
   ['armenian', decades('ԱԲԳԴԵԶԷԸԹԺԻԼԽԾԿՀՁՂՃՄՅՆՇՈՉՊՋՌՍՎՏՐՑՒՓՔ')],
   ['georgian', decades('აბგდევზჱთიკლმნჲოპჟრსტჳფქღყშჩცძწჭხჴჯჰ')],
   ['hebrew', [[400, 'ת'], [300, 'ש'], [200, 'ר'], [100, 'ק'], [90, 'צ'], [80, 'פ'], [70, 'ע'], [60, 'ס'], [50, 'נ'],
@@ -46,8 +46,9 @@ function counter(type: string, number: number): string {
 
 /** a … z, aa, ab … */
 function letters(alphabet: string, number: number): string {
+  const { length } = alphabet;
   let text = '';
-  for (let n = number; n > 0; n = Math.floor((n - 1) / alphabet.length)) text = alphabet[(n - 1) % alphabet.length] + text;
+  for (let n = number; n > 0; n = Math.floor((n - 1) / length)) text = alphabet[(n - 1) % length] + text;
   return text;
 }
 

@@ -5,7 +5,8 @@ import type { InlineImage, InlineItem, InlineText } from './boxes.ts';
 import { endsWithCjk, startsWithCjk } from './cjk.ts';
 
 /** A run in the making: its white space may still grow or vanish with what follows. */
-type Run = { -readonly [K in keyof Omit<InlineText, 'rawOffsets'>]: InlineText[K] } & { rawOffsets: number[] | undefined };
+type Run = { -readonly [K in Exclude<keyof InlineText, 'rawOffsets'>]: InlineText[K] }
+  & { rawOffsets: number[] | undefined };
 
 /** A text that stands in no node, until a real one lends it its own. */
 export interface GeneratedText {

@@ -37,8 +37,10 @@ function drawnSize(image: RElement): PictureSize {
   return { ...none, cssWidth: sizeAttribute(drawing, 'width') ?? { value: 100, unit: 'percent' } };
 }
 
+const undrawn = new Set(['title', 'desc', 'defs', 'metadata']);
+
 function hasOthers(parent: RElement, own: RElement): boolean {
-  return parent.children.some((child) => child.kind === 'element' && child !== own && !/^(?:title|desc|defs|metadata)$/.test(child.tag));
+  return parent.children.some((child) => child.kind === 'element' && child !== own && !undrawn.has(child.tag));
 }
 
 function sizeAttribute(element: RElement, name: string): Length | undefined {

@@ -1,5 +1,5 @@
 import type { Length } from '../css/computed_style.ts';
-import type { BlockBox, InlineItem } from './boxes.ts';
+import type { BlockBox, InlineItem, TableCellBox } from './boxes.ts';
 
 /** A section's boxes as text, a line each: `p 0/16/16/0 "Words"`. For tests and for looking into books. */
 export function printBoxes(boxes: readonly BlockBox[]): string {
@@ -24,14 +24,19 @@ function printContent(box: BlockBox): string {
   switch (box.kind) {
     case 'paragraph': return `"${box.items.map(printItem).join('')}"`;
     case 'image': {
-      const size = [box.cssWidth, box.cssHeight].map(printLength).join('×');
-      return `<${box.path}${size === '×' ? '' : ` ${size}`}${box.cssMaxWidth ? ` ≤${printLength(box.cssMaxWidth)}` : ''}>`;
+      const parts = [box.path];
+      if (box.cssWidth || box.cssHeight) parts.push(`${printLength(box.cssWidth)}×${printLength(box.cssHeight)}`);
+      if (box.cssMaxWidth) parts.push(`≤${printLength(box.cssMaxWidth)}`);
+      return `<${parts.join(' ')}>`;
     }
     case 'rule': return '---';
     case 'pageBreak': return '===';
-    case 'table': return box.rows.map((row) => `\n  | ${row.cells.map((cell) =>
-      `${cell.column}${cell.colspan > 1 ? `+${cell.colspan}` : ''}: ${cell.content.items.map(printItem).join('')}`).join(' | ')}`).join('');
+    case 'table': return box.rows.map((row) => `\n  | ${row.cells.map(printCell).join(' | ')}`).join('');
   }
+}
+
+function printCell({ column, colspan, content }: TableCellBox): string {
+  return `${column}${colspan > 1 ? `+${colspan}` : ''}: ${content.items.map(printItem).join('')}`;
 }
 
 function printItem(item: InlineItem): string {

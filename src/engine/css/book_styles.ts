@@ -56,7 +56,7 @@ export class BookStyles {
     }
     const styles: SectionStyles = {
       cascade: new Cascade(defaults, sheets.map(({ sheet }) => sheet)),
-      fontFaces: sheets.flatMap(({ path: base, sheet }) => sheet.fontFaces.flatMap((face) => this._locate(face, base) ?? [])),
+      fontFaces: sheets.flatMap((each) => each.sheet.fontFaces.flatMap((face) => this._locate(face, each.path) ?? [])),
     };
     this._sets.set(key, styles);
     if (this._sets.size > keptSets) this._sets.delete(this._sets.keys().next().value!);
@@ -91,9 +91,10 @@ function sheetsIn(root: RElement): ({ href: string } | { text: string })[] {
   for (const node of descendants(root)) {
     if (node.kind !== 'element' || (node.tag !== 'link' && node.tag !== 'style')) continue;
     const { rel, href, media = '' } = node.attributes;
+    const kinds = words(rel?.toLowerCase());
     if (!matchesMedia(media)) continue;
     if (node.tag === 'style') found.push({ text: plainText(node) });
-    else if (href && words(rel?.toLowerCase()).includes('stylesheet') && !/\balternate\b/i.test(rel!)) found.push({ href });
+    else if (href && kinds.includes('stylesheet') && !kinds.includes('alternate')) found.push({ href });
   }
   return found;
 }

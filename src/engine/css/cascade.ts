@@ -3,7 +3,10 @@ import type { RElement } from '../dom/node_tree.ts';
 import { computeStyle, turnSides, type ElementStyle, type SpecifiedStyle } from './element_style.ts';
 import { parseStyleAttribute, type Declarations, type StyleRule, type StyleSheet } from './style_sheet.ts';
 
-/** Who wins over whom; a style attribute over its layer's rules. Within a layer the more specific selector does, then the later rule. */
+/**
+ * Who wins over whom; within a layer the more specific selector does, then the later rule. A style attribute stands
+ * above the author's rules of its kind.
+ */
 const layers = { defaults: 0, author: 1, importantAuthor: 2, importantDefaults: 3 };
 
 interface RankedRule {

@@ -76,7 +76,8 @@ export const initialStyle: ElementStyle = {
   visible: true,
   fontSize: baseFontSize, fontWeight: 400, italic: false, fontFamilies: [], letterSpacing: 0, wordSpacing: 0,
   transform: 'none', whiteSpace: 'collapse', textAlign: undefined, textIndent: 0, direction: undefined,
-  listStyle: 'disc', vertical: false, decoration: { underline: false, overline: false, lineThrough: false }, script: 'none',
+  listStyle: 'disc', vertical: false, script: 'none',
+  decoration: { underline: false, overline: false, lineThrough: false },
   ...ownDefaults,
 };
 

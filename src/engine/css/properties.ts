@@ -21,7 +21,7 @@ const blockDisplays = new Set(['block', 'flow-root', 'flex', 'grid', 'table', 'r
   'table-row-group', 'table-header-group', 'table-footer-group', 'table-caption']);
 const inlineDisplays = new Set(['inline', 'inline-block', 'inline-flex', 'inline-grid', 'inline-table', 'contents',
   'ruby', 'ruby-text', 'ruby-base', 'ruby-text-container', 'ruby-base-container']);
-const pageBreaks = new Set(['page', 'always', 'left', 'right', 'recto', 'verso']);
+const pageBreaks = new Set(['page', 'always', 'left', 'right']);
 
 const properties = new Map<string, PropertyParser>(Object.entries<PropertyParser>({
   display: (value) => {
@@ -37,8 +37,8 @@ const properties = new Map<string, PropertyParser>(Object.entries<PropertyParser
     return size ? { fontSize: size } : keyword('fontSize', value);
   },
   'font-weight': (value) => {
-    const weight = Number(value);
-    if (weight >= 1 && weight <= 1000) return { fontWeight: Math.min(900, Math.max(100, Math.round(weight / 100) * 100)) };
+    const weight = Math.round(Number(value) / 100) * 100;
+    if (weight >= 100 && weight <= 900) return { fontWeight: weight };
     return choice('fontWeight', value, { normal: 400, bold: 700, bolder: 'bolder', lighter: 'lighter' });
   },
   'font-style': (value) => choice('italic', value.split(' ')[0]!, { normal: false, italic: true, oblique: true }),
@@ -56,7 +56,8 @@ const properties = new Map<string, PropertyParser>(Object.entries<PropertyParser
   'text-decoration-line': parseDecoration,
   'vertical-align': (value) => choice('script', value, { sub: 'sub', super: 'super' }),
   'white-space': (value) => choice('whiteSpace', value, {
-    normal: 'collapse', nowrap: 'collapse', 'pre-line': 'lines', pre: 'keep', 'pre-wrap': 'keep', 'break-spaces': 'keep',
+    normal: 'collapse', nowrap: 'collapse', 'pre-line': 'lines',
+    pre: 'keep', 'pre-wrap': 'keep', 'break-spaces': 'keep',
   }),
   'writing-mode': parseWritingMode,
   '-epub-writing-mode': parseWritingMode,
@@ -125,7 +126,8 @@ function box(keys: readonly (keyof ElementStyle)[], value: string): SpecifiedSty
 
 function parseWritingMode(value: string): SpecifiedStyle | undefined {
   return choice('vertical', value, {
-    'horizontal-tb': false, lr: false, 'lr-tb': false, 'vertical-rl': true, 'vertical-lr': true, tb: true, 'tb-rl': true,
+    'horizontal-tb': false, lr: false, 'lr-tb': false,
+    'vertical-rl': true, 'vertical-lr': true, tb: true, 'tb-rl': true,
   });
 }
 

@@ -52,7 +52,8 @@ export function parseStyleSheet(text: string): StyleSheet {
       if (node.type === 'Rule') {
         const { normal, important } = readDeclarations(node.block.children);
         if (!normal && !important) continue;
-        for (const selector of compileSelectors(rawText(node.prelude), prefixes)) rules.push({ selector, normal, important });
+        const selectors = compileSelectors(rawText(node.prelude), prefixes);
+        for (const selector of selectors) rules.push({ selector, normal, important });
       } else if (node.type === 'Atrule') {
         const prelude = node.prelude ? rawText(node.prelude) : '';
         switch (node.name.toLowerCase()) {
@@ -91,7 +92,7 @@ export function parseStyleSheet(text: string): StyleSheet {
 /** The content of a style attribute. */
 export function parseStyleAttribute(text: string): Declarations {
   const list = parseCss(text, { ...rawParts, context: 'declarationList' });
-  return list.type === 'DeclarationList' ? readDeclarations(list.children) : { normal: undefined, important: undefined };
+  return readDeclarations(list.type === 'DeclarationList' ? list.children : []);
 }
 
 function readDeclarations(nodes: Iterable<CssNode>): Declarations {
@@ -116,7 +117,7 @@ function readFontFace(nodes: Iterable<CssNode>): FontFaceRule | undefined {
     const value = rawText(node.value).trim();
     const property = node.property.toLowerCase();
     if (property === 'font-family') family = unquote(value);
-    else if (property === 'src') sources = splitValue(value, ',').filter((part) => /^url\(/i.test(part)).flatMap((part) => parseUrl(part) ?? []);
+    else if (property === 'src') sources = splitValue(value, ',').flatMap(fontSource);
     else style = { ...style, ...parseDeclaration(property, value.split(' ')[0]!) };
   }
   if (family === '' || sources.length === 0) return undefined;
@@ -126,6 +127,11 @@ function readFontFace(nodes: Iterable<CssNode>): FontFaceRule | undefined {
     italic: style.italic === true,
     sources,
   };
+}
+
+function fontSource(part: string): string[] {
+  const url = /^url\(/i.test(part) ? parseUrl(part) : undefined;
+  return url === undefined ? [] : [url];
 }
 
 function rawText(node: CssNode): string {

@@ -27,9 +27,11 @@ function copy(element: DefaultTreeAdapterTypes.Element, builder: TreeBuilder): v
   builder.close();
 }
 
+const shortForm = /<([a-z][^\s<>/]*)(?=[\s/])([^<>]*)\/>/gi;
+
 /** XML's short forms written out: HTML would leave `<a/>` open and drop marked sections. */
 function htmlSource(text: string): string {
-  return withoutMarkedSections(text).replace(/<([a-z][^\s<>/]*)(?=[\s/])([^<>]*)\/>/gi, (whole, name: string, rest: string) =>
+  return withoutMarkedSections(text).replace(shortForm, (whole, name: string, rest: string) =>
     voidTags.has(name.toLowerCase()) ? whole : `<${name}${rest}></${name}>`);
 }
 

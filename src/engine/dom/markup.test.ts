@@ -36,7 +36,8 @@ test('declared entities expand as text, within a limit; external ones never do',
   expect(body(chapter('<!ENTITY a "<b>&b;&#33;"><!ENTITY b \'two\'>', '&a;&b;'))).toBe('2body(1"<b>two!two")');
 
   const bomb = Array.from({ length: 9 }, (_, i) => `<!ENTITY l${i + 1} "${`&l${i};`.repeat(10)}">`).join('');
-  expect(plainText(parseMarkup(chapter(`<!ENTITY l0 "${'lol'.repeat(9)}">${bomb}`, 'x &l9;'))).length).toBeLessThan(2000);
+  const laughs = chapter(`<!ENTITY l0 "${'lol'.repeat(9)}">${bomb}`, 'x &l9;');
+  expect(plainText(parseMarkup(laughs)).length).toBeLessThan(2000);
   expect(body(chapter('<!ENTITY a SYSTEM "file:///etc/passwd">', 'x&a;y'))).toContain('x&a;y');
 });
 
@@ -53,7 +54,8 @@ test('what is nested too deeply stays readable, in XML and in HTML', () => {
 
 test.each([
   ['tags never closed', '<div>'.repeat(200_000)],
-  ['formatting repeated in each paragraph', `${Array.from({ length: 1000 }, (_, i) => `<b id=${i}>`).join('')}${'<p>x'.repeat(50_000)}`],
+  ['formatting repeated in each paragraph',
+    Array.from({ length: 1000 }, (_, i) => `<b id=${i}>`).join('') + '<p>x'.repeat(50_000)],
   ['a name without end', `<${'a'.repeat(500_000)}`],
   ['endless quotes', '<a b="'.repeat(200_000)],
   ['endless marked sections', '<![CDATA['.repeat(200_000)],
@@ -73,7 +75,7 @@ test('a step finds its child, wherever texts are missing between elements', () =
 
 test.each([
   ['its mark', [0xfe, 0xff, 0, 0x61], 'a'],
-  ['its declaration', [...new TextEncoder().encode('<?xml encoding="gb2312"?>'), 0xc4, 0xe3], '<?xml encoding="gb2312"?>你'],
+  ['its declaration', [...new TextEncoder().encode('<? encoding="gb2312"?>'), 0xc4, 0xe3], '<? encoding="gb2312"?>你'],
   ['UTF-8', [0xc3, 0xa9], 'é'],
   ['the Western one', [0xe9, 0x20], 'é '],
 ])('a file\'s characters follow %s', (_, bytes, text) => {

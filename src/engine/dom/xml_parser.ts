@@ -26,7 +26,9 @@ export function parseXml(text: string): RElement {
     const attributes = tag.attributes;
     for (const name in attributes) {
       if (name.startsWith('xmlns:') && attributes[name] === opsNamespace) opsPrefix = name.slice(6);
-      if (opsPrefix !== 'epub' && name.startsWith(`${opsPrefix}:`)) attributes[`epub:${name.slice(opsPrefix.length + 1)}`] = attributes[name]!;
+      if (opsPrefix !== 'epub' && name.startsWith(`${opsPrefix}:`)) {
+        attributes[`epub:${name.slice(opsPrefix.length + 1)}`] = attributes[name]!;
+      }
     }
     builder.open(tag.name, attributes);
   });
