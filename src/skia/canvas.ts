@@ -15,10 +15,10 @@ export interface GradientStop {
 /** Triangles, three points each. Colours are multiplied with the image, or stand alone without one. */
 export interface Mesh {
   /** x and y of every point. */
-  readonly positions: Float32Array | readonly number[];
+  readonly positions: readonly number[];
   /** x and y in the image's pixels for every point. */
-  readonly textures?: Float32Array | readonly number[];
-  readonly colors: readonly Color[] | Uint32Array;
+  readonly textures?: readonly number[];
+  readonly colors: readonly Color[];
 }
 
 /** Low takes the nearest four pixels; medium also averages where the image gets smaller. */
@@ -46,6 +46,13 @@ export class Canvas {
 
   scale(sx: number, sy: number = sx): void {
     this._canvas.scale(sx, sy);
+  }
+
+  /** Draws everything that follows as in a mirror that stands on the line through `point`, across `normal`. */
+  mirror(point: Offset, normal: Offset): void {
+    const { x, y } = normal;
+    const away = 2 * (point.x * x + point.y * y);
+    this._canvas.concat([1 - 2 * x * x, -2 * x * y, x * away, -2 * x * y, 1 - 2 * y * y, y * away, 0, 0, 1]);
   }
 
   clipRect(rect: Rect): void {
@@ -101,31 +108,22 @@ export class Canvas {
     });
   }
 
-  /** Closed shapes filled as one, with soft edges when `blur` (sigma, in canvas units) is given. */
-  drawPolygons(polygons: readonly (readonly Offset[])[], color: Color, blur = 0): void {
-    const ck = skia();
-    const builder = new ck.PathBuilder();
-    for (const polygon of polygons) builder.addPolygon(polygon.flatMap((p) => [p.x, p.y]), true);
-    const path = builder.detachAndDelete();
-    const filter = blur > 0 ? ck.MaskFilter.MakeBlur(ck.BlurStyle.Normal, blur, true) : undefined;
-    withPaint(color, (paint) => {
-      if (filter) paint.setMaskFilter(filter);
-      this._canvas.drawPath(path, paint);
-    });
-    filter?.delete();
-    path.delete();
-  }
-
-  /** Fills the rectangle with a run of colours from one point to the other. */
-  drawGradient(rect: Rect, from: Offset, to: Offset, stops: readonly GradientStop[]): void {
+  /**
+   * Fills the rectangle with a run of colours from one point to the other.
+   * Its edges are soft when `blur` (sigma, in canvas units) is given.
+   */
+  drawGradient(rect: Rect, from: Offset, to: Offset, stops: readonly GradientStop[], blur = 0): void {
     const ck = skia();
     const colors = stops.map((stop) => skiaColor(stop.color));
     const places = stops.map((stop) => stop.at);
     const shader = ck.Shader.MakeLinearGradient([from.x, from.y], [to.x, to.y], colors, places, ck.TileMode.Clamp);
+    const filter = blur > 0 ? ck.MaskFilter.MakeBlur(ck.BlurStyle.Normal, blur, true) : undefined;
     withPaint(0xff000000, (paint) => {
       paint.setShader(shader);
+      if (filter) paint.setMaskFilter(filter);
       this._canvas.drawRect(ltrb(rect), paint);
     });
+    filter?.delete();
     shader.delete();
   }
 
@@ -152,7 +150,7 @@ export class Canvas {
       ck.VertexMode.Triangles,
       mesh.positions as number[],
       (mesh.textures as number[] | undefined) ?? null,
-      Uint32Array.from(mesh.colors),
+      new Uint32Array(mesh.colors),
     );
     const shader = image?.handle.makeShaderOptions(
       ck.TileMode.Clamp,

@@ -1,4 +1,4 @@
-import type { TypefaceFontProvider } from 'canvaskit-wasm';
+import type { FontCollection, ParagraphBuilder, TypefaceFontProvider } from 'canvaskit-wasm';
 import type { FontFile } from './font_files.ts';
 import { FontPlan, type FontUse } from './font_plan.ts';
 import { skia } from './skia.ts';
@@ -13,6 +13,8 @@ export type FontReader = (file: string) => Promise<Uint8Array>;
 export class FontBook {
   private readonly _read: FontReader;
   private readonly _provider: TypefaceFontProvider = skia().TypefaceFontProvider.Make();
+  private _collection: FontCollection | undefined;
+  private _builder: { readonly style: unknown; readonly builder: ParagraphBuilder } | undefined;
   private readonly _embedded = new Set<string>();
   private readonly _loaded = new Set<string>();
   private readonly _loading = new Map<string, Promise<void>>();
@@ -22,15 +24,37 @@ export class FontBook {
     this._read = read;
   }
 
-  /** For the text code of this folder. */
-  get handle(): TypefaceFontProvider {
+  /** What the book keeps of the library between two texts. */
+  get handles(): readonly unknown[] {
+    return [this._collection, this._builder?.builder];
+  }
+
+  /**
+   * For the text code of this folder: an empty builder for a paragraph style, valid until the next call.
+   * Most paragraphs are set like the one before, and new builders are slow.
+   */
+  builderFor<Style>(
+    style: Style,
+    isSame: (last: Style) => boolean,
+    make: (style: Style, fonts: FontCollection) => ParagraphBuilder,
+  ): ParagraphBuilder {
     if (this._disposed) throw new Error('The font book was disposed.');
-    return this._provider;
+    if (this._builder && isSame(this._builder.style as Style)) {
+      this._builder.builder.reset();
+      return this._builder.builder;
+    }
+    if (!this._collection) {
+      this._collection = skia().FontCollection.Make();
+      this._collection.setDefaultFontManager(this._provider);
+    }
+    this._builder?.builder.delete();
+    this._builder = { style, builder: make(style, this._collection) };
+    return this._builder.builder;
   }
 
   /** Adds a font file that a book brings to a family; files of one family differ in weight and slant. */
   register(family: string, bytes: Uint8Array): void {
-    this.handle.registerFont(bytes, family);
+    this._add(family, bytes);
     this._embedded.add(family);
   }
 
@@ -59,6 +83,7 @@ export class FontBook {
   dispose(): void {
     if (this._disposed) return;
     this._disposed = true;
+    this._forgetFonts();
     this._provider.delete();
   }
 
@@ -75,7 +100,20 @@ export class FontBook {
   private async _load(file: FontFile): Promise<void> {
     const bytes = await this._read(file.file);
     if (this._disposed) return;
-    this._provider.registerFont(bytes, file.family);
+    this._add(file.family, bytes);
     this._loaded.add(file.file);
+  }
+
+  private _add(family: string, bytes: Uint8Array): void {
+    this._provider.registerFont(bytes, family);
+    this._forgetFonts();
+  }
+
+  /** The collection remembers which fonts it found, and which it didn't. */
+  private _forgetFonts(): void {
+    this._builder?.builder.delete();
+    this._builder = undefined;
+    this._collection?.delete();
+    this._collection = undefined;
   }
 }

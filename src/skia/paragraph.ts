@@ -34,12 +34,16 @@ export const unboundedWidth = 1e5;
 export class Paragraph {
   readonly length: number;
   private readonly _make: () => SkiaParagraph;
+  /** Undefined when lines differ. */
+  private readonly _evenHeight: number | undefined;
   private _handle: SkiaParagraph | undefined;
   private _lines: readonly LineMetrics[] | undefined;
+  private _lineCount: number | undefined;
   private _disposed = false;
 
   constructor(fonts: FontBook, style: ParagraphStyle, pieces: readonly ParagraphPiece[], width: number) {
     this.length = pieces.reduce((sum, piece) => sum + ('text' in piece ? piece.text.length : 1), 0);
+    this._evenHeight = style.linesGrow ? undefined : style.lineHeight;
     const isHyphenated = pieces.some((piece) => 'text' in piece && piece.text.includes(softHyphen));
     const build = isHyphenated ? buildHyphenated : buildParagraph;
     this._make = () => build(fonts, style, pieces, width);
@@ -54,6 +58,7 @@ export class Paragraph {
   }
 
   get height(): number {
+    if (this._evenHeight !== undefined && this.lineCount > 0) return this.lineCount * this._evenHeight;
     return this.handle.getHeight();
   }
 
@@ -61,6 +66,22 @@ export class Paragraph {
     return this.handle.getLongestLine();
   }
 
+  get lineCount(): number {
+    return (this._lineCount ??= this.handle.getNumberOfLines());
+  }
+
+  /** For the height of all, give the line count. Much cheaper than `lines` in most paragraphs. */
+  lineTop(index: number): number {
+    if (this._evenHeight !== undefined) return index * this._evenHeight;
+    return this.lines.slice(0, index).reduce((sum, line) => sum + line.height, 0);
+  }
+
+  /** Offset of the line's first character. */
+  lineStart(index: number): number {
+    return this._lines?.[index]?.start ?? this.handle.getLineMetricsAt(index)?.startIndex ?? this.length;
+  }
+
+  /** Reading them all takes a while: ask for them where a text shows, not while laying out. */
   get lines(): readonly LineMetrics[] {
     return (this._lines ??= readLines(this.handle));
   }
@@ -108,16 +129,21 @@ export class Paragraph {
     this._handle?.delete();
     this._handle = undefined;
     if (inMemory.delete(this)) charactersInMemory -= this.length;
+    if (lastUsed === this) lastUsed = undefined;
   }
 }
 
-/** As much as the sections around the reader usually have. */
-const maxCharactersInMemory = 150_000;
+/** Some ten pages. More would slow down every new one. */
+const maxCharactersInMemory = 30_000;
 /** The longest unused first. */
 const inMemory = new Set<Paragraph>();
 let charactersInMemory = 0;
 
+let lastUsed: Paragraph | undefined;
+
 function keepAlive(paragraph: Paragraph): void {
+  if (paragraph === lastUsed) return;
+  lastUsed = paragraph;
   if (!inMemory.delete(paragraph)) charactersInMemory += paragraph.length;
   inMemory.add(paragraph);
   for (const oldest of inMemory) {

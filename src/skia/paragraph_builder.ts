@@ -49,27 +49,57 @@ export function buildParagraph(
   width: number,
 ): SkiaParagraph {
   const ck = skia();
-  const builder = ck.ParagraphBuilder.MakeFromFontProvider(paragraphStyle(style), fonts.handle);
-  try {
-    for (const piece of pieces) {
-      if (!('text' in piece)) {
-        const isGap = piece.kind === 'gap';
-        const place = isGap ? ck.PlaceholderAlignment.Baseline : ck.PlaceholderAlignment.Bottom;
-        builder.addPlaceholder(piece.width, piece.height, place, ck.TextBaseline.Alphabetic, piece.height);
-      } else if (piece.style === style.text && !piece.style.raise) {
-        builder.addText(piece.text);
-      } else {
-        pushStyle(builder, piece.style, style);
-        builder.addText(piece.text);
-        builder.pop();
-      }
+  const builder = fonts.builderFor(
+    style,
+    (last) => isSameParagraph(last, style),
+    (wanted, collection) => ck.ParagraphBuilder.MakeFromFontCollection(paragraphStyle(wanted), collection),
+  );
+  for (const piece of pieces) {
+    if (!('text' in piece)) {
+      const isGap = piece.kind === 'gap';
+      const place = isGap ? ck.PlaceholderAlignment.Baseline : ck.PlaceholderAlignment.Bottom;
+      builder.addPlaceholder(piece.width, piece.height, place, ck.TextBaseline.Alphabetic, piece.height);
+    } else if (isSame(piece.style, style.text) && !piece.style.raise) {
+      builder.addText(piece.text);
+    } else {
+      pushStyle(builder, piece.style, style);
+      builder.addText(piece.text);
+      builder.pop();
     }
-    const paragraph = builder.build();
-    paragraph.layout(width);
-    return paragraph;
-  } finally {
-    builder.delete();
   }
+  const paragraph = builder.build();
+  paragraph.layout(width);
+  return paragraph;
+}
+
+/** Most text is set like its paragraph, and every change of style costs time. */
+function isSame(a: TextStyle, b: TextStyle): boolean {
+  return (
+    a === b ||
+    (a.families === b.families &&
+      a.size === b.size &&
+      a.color === b.color &&
+      (a.weight ?? 400) === (b.weight ?? 400) &&
+      !a.italic === !b.italic &&
+      !a.underline === !b.underline &&
+      !a.overline === !b.overline &&
+      !a.lineThrough === !b.lineThrough &&
+      (a.letterSpacing ?? 0) === (b.letterSpacing ?? 0) &&
+      (a.wordSpacing ?? 0) === (b.wordSpacing ?? 0) &&
+      !a.closePunctuation === !b.closePunctuation)
+  );
+}
+
+function isSameParagraph(a: ParagraphStyle, b: ParagraphStyle): boolean {
+  return (
+    a.align === b.align &&
+    a.direction === b.direction &&
+    a.lineHeight === b.lineHeight &&
+    !a.linesGrow === !b.linesGrow &&
+    a.maxLines === b.maxLines &&
+    a.ellipsis === b.ellipsis &&
+    isSame(a.text, b.text)
+  );
 }
 
 function paragraphStyle(style: ParagraphStyle) {

@@ -32,6 +32,11 @@ export function skia(): CanvasKit {
   return instance;
 }
 
+/** Bytes of the library's memory, which grows when it must and never shrinks. */
+export function skiaMemory(): number {
+  return (skia() as unknown as { readonly HEAPU8: Uint8Array }).HEAPU8.length;
+}
+
 export function skiaColor(color: Color): Float32Array {
   return Float32Array.of(
     ((color >>> 16) & 255) / 255,

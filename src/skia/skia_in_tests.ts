@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect } from 'vitest';
+import { appFonts } from './app_fonts.ts';
 import { watchHandles } from './handle_leaks.ts';
 import { loadSkiaInNode } from './load_in_node.ts';
 import { loadSkia, skia } from './skia.ts';
@@ -20,7 +21,8 @@ export function setUpSkia(): void {
     kept = new Set(live!.keys());
   });
   afterEach(() => {
-    const left = [...live!].filter(([handle]) => !kept.has(handle));
+    // The app's fonts stay, and renew their part of the library when one is added.
+    const left = [...live!].filter(([handle]) => !kept.has(handle) && !appFonts().handles.includes(handle));
     expect(left.map(([handle, place]) => `${handle.constructor.name} made\n${place}`)).toEqual([]);
   });
 }

@@ -52,7 +52,6 @@ export class BlockLayout {
   /** Undefined for everything but text. New colours bring a new one with the same lines. */
   paragraph: Paragraph | undefined;
   readonly setting: ParagraphSetting | undefined;
-  readonly lines: readonly LineMetrics[];
   readonly textMap: TextMap;
   /** The picture of an image block, or those within a text. */
   pictures: readonly PicturePlace[];
@@ -75,10 +74,14 @@ export class BlockLayout {
     this.height = fields.height;
     this.paragraph = fields.paragraph;
     this.setting = fields.setting;
-    this.lines = fields.paragraph?.lines ?? [];
     this.textMap = fields.textMap ?? TextMap.empty;
     this.pictures = fields.pictures ?? [];
     this.table = fields.table;
+  }
+
+  /** Empty for everything but text, and after `dispose`. */
+  get lines(): readonly LineMetrics[] {
+    return this.paragraph?.lines ?? [];
   }
 
   /** Where an image block's picture goes, seen from the block's top left corner. */
@@ -105,6 +108,6 @@ export class BlockLayout {
   }
 
   toString(): string {
-    return `BlockLayout(#${this.index}, ${this.box.kind}, top=${this.top}, h=${this.height}, lines=${this.lines.length})`;
+    return `BlockLayout(#${this.index}, ${this.box.kind}, top=${this.top}, h=${this.height}, lines=${this.paragraph?.lineCount ?? 0})`;
   }
 }

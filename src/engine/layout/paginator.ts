@@ -8,11 +8,11 @@ import type { Anchor, PageFragment, PageLayout } from './page_layout.ts';
 const tolerance = 0.001;
 const headings = new Set(['h1', 'h2', 'h3', 'h4', 'h5', 'h6']);
 
-/** A line or a table's row: what a page break never cuts. */
-interface Band {
-  /** Seen from the block's content. */
-  readonly top: number;
-  readonly bottom: number;
+/** Lines, or a table's rows: what a page break never cuts. */
+interface Bands {
+  readonly count: number;
+  /** Seen from the block's content; for `count`, the last one's bottom. */
+  readonly top: (index: number) => number;
 }
 
 /** Where the flow stands after a block: its bottom, and the margin below it that the next one may share. */
@@ -34,6 +34,7 @@ export class Paginator {
   /** Where in the flow the present page starts. */
   private _pageTop = 0;
   private _fragments: PageFragment[] = [];
+  private _pageStart: Anchor | undefined;
   private _breakDue = false;
   private _lastBlock: BlockLayout | undefined;
 
@@ -80,7 +81,7 @@ export class Paginator {
     } else {
       this._placeWhole(block, box.kind === 'image' ? x : x + style.padding.left);
     }
-    const isEmpty = block.lines.length === 0 && box.kind === 'paragraph';
+    const isEmpty = box.kind === 'paragraph' && !block.paragraph?.lineCount;
     this._flow = { bottom: block.top + (isEmpty ? 0 : block.height), margin: margin.bottom };
     this._breakDue = style.pageBreakAfter;
   }
@@ -100,30 +101,33 @@ export class Paginator {
   }
 
   private _placeBands(block: BlockLayout, x: number): void {
-    const bands = bandsOf(block);
     const origin = block.top + contentTop(block);
+    const { count, top } = bandsOf(block);
     let first = 0;
-    for (let i = 0; i < bands.length; ) {
-      const isFirstOnPage = !this._hasContent && i === first;
-      if (isFirstOnPage || this._fits(origin + bands[i]!.bottom)) {
-        i++;
+    // Most blocks fit as a whole.
+    let next = this._fits(origin + top(count)) ? count : 0;
+    while (next < count) {
+      const isFirstOnPage = !this._hasContent && next === first;
+      if (isFirstOnPage || this._fits(origin + top(next + 1))) {
+        next++;
         continue;
       }
-      if (i > first) {
-        this._addBands(block, x, bands, first, i - 1);
+      if (next > first) {
+        this._addBands(block, x, first, next - 1);
         this._closePage();
-        this._pageTop = origin + bands[i]!.top;
+        this._pageTop = origin + top(next);
       } else {
-        this._breakPage(origin + bands[i]!.top);
+        this._breakPage(origin + top(next));
       }
-      first = i;
+      first = next;
     }
-    if (bands.length > first) this._addBands(block, x, bands, first, bands.length - 1);
+    if (count > first) this._addBands(block, x, first, count - 1);
   }
 
-  private _addBands(block: BlockLayout, x: number, bands: readonly Band[], first: number, last: number): void {
+  private _addBands(block: BlockLayout, x: number, first: number, last: number): void {
     const y = this._pageY(block.top + contentTop(block));
-    const rect = { left: 0, top: y + bands[first]!.top, right: this._spec.width, bottom: y + bands[last]!.bottom };
+    const { top } = bandsOf(block);
+    const rect = { left: 0, top: y + top(first), right: this._spec.width, bottom: y + top(last + 1) };
     this._addFragment({ block, firstLine: first, lastLine: last, offset: { x, y }, rect });
   }
 
@@ -151,7 +155,7 @@ export class Paginator {
     }
     const { block, offset } = heading;
     this._pageTop = block.top;
-    this._addBands(block, offset.x, bandsOf(block), 0, block.lines.length - 1);
+    this._addBands(block, offset.x, 0, block.paragraph!.lineCount - 1);
     return true;
   }
 
@@ -159,20 +163,24 @@ export class Paginator {
     const last = this._fragments.at(-1);
     if (!last || this._fragments.length < 2) return undefined;
     const { block, firstLine, lastLine } = last;
-    const isWhole = firstLine === 0 && lastLine === block.lines.length - 1;
-    if (!headings.has(block.box.element.tag) || !isWhole || block.box.style.pageBreakAfter) return undefined;
+    const { element, style } = block.box;
+    if (!headings.has(element.tag) || style.pageBreakAfter) return undefined;
+    if (firstLine !== 0 || lastLine !== block.paragraph!.lineCount - 1) return undefined;
     this._fragments.pop();
     return last;
   }
 
   private _addFragment(fragment: PageFragment): void {
-    if (!this._hasContent) this._setEnd(this._startOf(fragment));
+    if (!this._hasContent) {
+      this._pageStart = this._startOf(fragment);
+      this._setEnd(this._pageStart);
+    }
     this._fragments.push(fragment);
     this._lastBlock = fragment.block;
   }
 
   private _closePage(): void {
-    const start = this._startOf(this._fragments[0]!);
+    const start = this._pageStart!;
     const fragments = this._fragments;
     this._pages.push({ sectionIndex: this._section, pageIndex: this._pages.length, fragments, start, end: start });
     this._fragments = [];
@@ -186,8 +194,8 @@ export class Paginator {
 
   private _startOf({ block, firstLine }: PageFragment): Anchor {
     if (block.table) return this._anchor(block.index, firstLine);
-    const { textMap, lines } = block;
-    let offset = lines[firstLine]?.start ?? 0;
+    const { textMap, paragraph } = block;
+    let offset = paragraph?.lineStart(firstLine) ?? 0;
     // An indent or a picture is no text.
     while (offset < textMap.length && textMap.paraToBlock(offset) === undefined) offset++;
     return this._anchor(block.index, offset);
@@ -206,9 +214,11 @@ export class Paginator {
   }
 }
 
-function bandsOf({ table, lines }: BlockLayout): readonly Band[] {
-  if (table) return table.rows.map(({ top, height }) => ({ top, bottom: top + height }));
-  return lines.map(({ baseline, ascent, descent }) => ({ top: baseline - ascent, bottom: baseline + descent }));
+function bandsOf({ table, paragraph }: BlockLayout): Bands {
+  if (paragraph) return { count: paragraph.lineCount, top: (index) => paragraph.lineTop(index) };
+  const rows = table?.rows ?? [];
+  const last = rows.at(-1);
+  return { count: rows.length, top: (index) => rows[index]?.top ?? (last ? last.top + last.height : 0) };
 }
 
 /** Lines are seen from the text, rows from the block. */

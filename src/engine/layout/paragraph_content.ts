@@ -1,6 +1,7 @@
 import type { Size } from '../../common/geometry.ts';
 import type { ParagraphPiece, TextStyle } from '../../skia/paragraph_builder.ts';
 import type { InlineImage, InlineText, ParagraphBox } from '../box/boxes.ts';
+import type { TextStyleSpec } from '../css/computed_style.ts';
 import type { PaintSpec } from './paint_spec.ts';
 import type { SectionFonts } from './section_fonts.ts';
 import type { TextMapSpan } from './text_map.ts';
@@ -24,12 +25,20 @@ export interface ParagraphContent {
   readonly hasIndent: boolean;
 }
 
-export interface ContentOptions {
-  readonly fonts: SectionFonts;
-  readonly paint: PaintSpec;
+/** What paragraphs of one kind share. */
+export interface ParagraphLook {
   readonly isEastAsian: boolean;
   /** What the book's sizes are multiplied with. */
   readonly scale: number;
+  readonly base: TextStyle;
+  /** Filled as runs need them, by the book's style. */
+  readonly styles: Map<TextStyleSpec, TextStyle>;
+}
+
+export interface ContentOptions {
+  readonly fonts: SectionFonts;
+  readonly paint: PaintSpec;
+  readonly look: ParagraphLook;
   /** Width of the first line's indent; 0 for none. */
   readonly indent: number;
   /** The reader decides where paragraphs are indented, so blanks that do it in the text go. */
@@ -56,7 +65,7 @@ export function paragraphContent(box: ParagraphBox, options: ContentOptions): Pa
       pictures.push(item.path);
       before = '';
     } else if (item.kind === 'break') {
-      addGenerated({ text: '\n', style: lineBreakStyle(box, options) });
+      addGenerated({ text: '\n', style: options.look.base });
       before = '';
     } else {
       const { text, offsets } = transformText(item.text, item.style.transform, before);
@@ -70,11 +79,6 @@ export function paragraphContent(box: ParagraphBox, options: ContentOptions): Pa
   return { pieces, spans, pictures, hasIndent: options.indent > 0 };
 }
 
-function lineBreakStyle(box: ParagraphBox, { fonts, paint, isEastAsian, scale }: ContentOptions): TextStyle {
-  const families = fonts.baseFamilies(box, isEastAsian);
-  return { families, size: box.style.fontSize * scale, color: paint.textColor };
-}
-
 function textPieces(
   text: string,
   isFirst: boolean,
@@ -83,7 +87,7 @@ function textPieces(
   options: ContentOptions,
 ): ParagraphPiece[] {
   const style = textStyle(box, run, options);
-  if (!options.isEastAsian) return [{ text, style }];
+  if (!options.look.isEastAsian) return [{ text, style }];
   // Justified lines lose the blanks they start with, gaps stay.
   const blanks = isFirst ? text.length - text.replace(/^\u3000+/, '').length : 0;
   const width = options.dropsLeadingBlanks ? 0 : style.size;
@@ -110,7 +114,14 @@ function fontsOfLatin(box: ParagraphBox, run: InlineText, { fonts }: ContentOpti
 }
 
 function textStyle(box: ParagraphBox, run: InlineText, options: ContentOptions): TextStyle {
-  const { fonts, paint, isEastAsian, scale } = options;
+  const { styles } = options.look;
+  let style = styles.get(run.style);
+  if (!style) styles.set(run.style, (style = newTextStyle(box, run, options)));
+  return style;
+}
+
+function newTextStyle(box: ParagraphBox, run: InlineText, { fonts, paint, look }: ContentOptions): TextStyle {
+  const { isEastAsian, scale } = look;
   const { style } = run;
   const size = style.fontSize * scale;
   const raise = { none: 0, super: superscriptRaise, sub: -subscriptDrop }[style.script];

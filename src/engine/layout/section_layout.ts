@@ -67,6 +67,8 @@ export class SectionLayout {
         this._blocks.push(block);
         paginator.addBlock(block);
         this._flowHeight = paginator.flowHeight;
+        // Few of them show soon, and the library works faster in memory just freed.
+        block.paragraph?.release();
         yield;
       }
     } finally {

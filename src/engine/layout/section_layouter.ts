@@ -7,7 +7,7 @@ import { BlockLayout, type ParagraphSetting } from './block_layout.ts';
 import { imageBlockSize, inlineImageSize } from './image_fit.ts';
 import type { LayoutSpec } from './layout_spec.ts';
 import type { PaintSpec } from './paint_spec.ts';
-import { type ParagraphContent, paragraphContent } from './paragraph_content.ts';
+import { type ParagraphContent, type ParagraphLook, paragraphContent } from './paragraph_content.ts';
 import type { SectionFonts } from './section_fonts.ts';
 import { layOutTable } from './table_layouter.ts';
 import { TextMap } from './text_map.ts';
@@ -25,6 +25,8 @@ export class SectionLayouter {
   private readonly _paint: PaintSpec;
   private readonly _imageSizes: ReadonlyMap<string, Size>;
   private readonly _fonts: SectionFonts;
+  /** Paragraphs of one kind share their styles. */
+  private readonly _looks = new Map<string, ParagraphLook>();
 
   /** `imageSizes` are pixels by archive path. The fonts that the section needs must be loaded. */
   constructor(spec: LayoutSpec, paint: PaintSpec, imageSizes: ReadonlyMap<string, Size>, fonts: SectionFonts) {
@@ -71,8 +73,8 @@ export class SectionLayouter {
   layoutParagraph(box: ParagraphBox, index: number, width: number, align = box.style.textAlign): BlockLayout {
     let setting: ParagraphSetting = { width, align: align ?? 'start' };
     let layout = this._setParagraph(box, index, setting);
-    const { lines } = layout;
-    if (setting.align === 'justify' && lines.length > 1 && lines.length < leastJustifiedLines) {
+    const lineCount = layout.paragraph!.lineCount;
+    if (setting.align === 'justify' && lineCount > 1 && lineCount < leastJustifiedLines) {
       layout.dispose();
       setting = { width, align: 'start' };
       layout = this._setParagraph(box, index, setting);
@@ -114,27 +116,40 @@ export class SectionLayouter {
     box: ParagraphBox,
     { width, align }: ParagraphSetting,
   ): { readonly paragraph: Paragraph; readonly content: ParagraphContent } {
-    const { fontSize, padding, direction } = box.style;
     const size = this.blockFontSize(box);
-    const isEastAsian = this._fonts.isEastAsian(box);
+    const look = this._lookOf(box, size);
     const content = paragraphContent(box, {
       fonts: this._fonts,
       paint: this._paint,
-      isEastAsian,
-      scale: fontSize > 0 ? size / fontSize : 1,
+      look,
       indent: this._indentOf(box, size),
       dropsLeadingBlanks: box.element.tag === 'p',
-      imageSize: (image) => this._inlineImageSize(image, size, width, padding.top),
+      imageSize: (image) => this._inlineImageSize(image, size, width, box.style.padding.top),
     });
     const lineHeight = Math.max(1, Math.round(size * this._spec.lineHeight));
     const style: ParagraphStyle = {
       align,
-      direction: direction ?? this._spec.direction,
+      direction: box.style.direction ?? this._spec.direction,
       lineHeight,
       linesGrow: content.pieces.some((piece) => !('text' in piece) && piece.height > lineHeight),
-      text: { families: this._fonts.baseFamilies(box, isEastAsian), size, color: this._paint.textColor },
+      text: look.base,
     };
     return { paragraph: new Paragraph(this._fonts.book, style, content.pieces, width), content };
+  }
+
+  private _lookOf(box: ParagraphBox, size: number): ParagraphLook {
+    const isEastAsian = this._fonts.isEastAsian(box);
+    const isCode = box.element.tag === 'pre';
+    const key = `${size}|${box.style.fontSize}|${isEastAsian}|${isCode}`;
+    let look = this._looks.get(key);
+    if (!look) {
+      const families = this._fonts.baseFamilies(box, isEastAsian);
+      const scale = box.style.fontSize > 0 ? size / box.style.fontSize : 1;
+      const base = { families, size, color: this._paint.textColor, closePunctuation: isEastAsian };
+      look = { isEastAsian, scale, base, styles: new Map() };
+      this._looks.set(key, look);
+    }
+    return look;
   }
 
   private _indentOf(box: ParagraphBox, size: number): number {

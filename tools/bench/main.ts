@@ -1,0 +1,112 @@
+import { copyFileSync, mkdirSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { chromium, type Page } from 'playwright';
+import { build, preview } from 'vite';
+import { chromiumArgs, ensureChromium } from '../chromium.mjs';
+import { corpus } from '../corpus.ts';
+import type { Bench } from './page.ts';
+
+/** Measures what readers feel, in a browser, beside the browser's own work in the same run. */
+
+const slowdown = 4;
+const rounds = 3;
+
+interface Figure {
+  readonly name: string;
+  readonly value: string;
+  readonly bar: string;
+  readonly reached: boolean;
+}
+
+if (!corpus) {
+  console.error('The books to measure with are missing.');
+  process.exit(1);
+}
+
+const out = resolve('node_modules/.cache/vuna/bench-page');
+mkdirSync(out, { recursive: true });
+await build({
+  configFile: false,
+  logLevel: 'error',
+  root: 'tools/bench',
+  base: './',
+  publicDir: false,
+  worker: { format: 'es' },
+  build: { outDir: out, emptyOutDir: true, target: 'es2023' },
+});
+copyFileSync(join(corpus, 'books', 'war-and-peace.epub'), join(out, 'book.epub'));
+const server = await preview({
+  configFile: false,
+  logLevel: 'error',
+  build: { outDir: out },
+  preview: { host: 'localhost', port: 4190 },
+});
+const browser = await chromium.launch({ executablePath: ensureChromium(), args: chromiumArgs });
+try {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 2 });
+  page.on('pageerror', (error) => console.error(error));
+  await page.goto(server.resolvedUrls!.local[0]!);
+  print(await measure(page));
+} finally {
+  await browser.close();
+  await server.close();
+}
+process.exit(0);
+
+async function measure(page: Page): Promise<Figure[]> {
+  const run = <K extends keyof Bench>(name: K) =>
+    page.evaluate((key) => (globalThis as unknown as { bench: Bench }).bench[key](), name) as Promise<
+      Awaited<ReturnType<Bench[K]>>
+    >;
+  await run('load');
+  const figures: Figure[] = [];
+  const add = (name: string, value: number, bar: number, unit = 'ms') =>
+    figures.push({ name, value: `${round(value)} ${unit}`, bar: `${round(bar)} ${unit}`, reached: value <= bar });
+
+  // In turns, so that whatever else the machine does meets both alike.
+  const ours = [];
+  const theirs = [];
+  for (let i = 0; i < rounds; i++) {
+    ours.push(await run('wholeBook'));
+    theirs.push(await run('browserLayout'));
+  }
+  const [{ pages, steps }] = ours as [(typeof ours)[0]];
+  const time = median(ours.map((each) => each.time));
+  add(`whole book, ${pages} pages, against the browser block by block`, time, median(theirs.map((each) => each.oneByOne)));
+  add('the same against the browser in one go', time, median(theirs.map((each) => each.bulk)));
+  add(`longest of ${steps} layout steps`, median(ours.map((each) => each.longestStep)), 6);
+
+  await run('firstPage');
+  add('first page of a 3 MB book', median(await times(() => run('firstPage'))), 300);
+  const cdp = await page.context().newCDPSession(page);
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+  add(`the same, ${slowdown} times slowed`, median(await times(() => run('firstPage'))), 1000);
+  add(`new font size to the present page, ${slowdown} times slowed`, median(await times(() => run('newFontSize'))), 100);
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+
+  const before = await run('memory');
+  for (let i = 0; i < 20; i++) await run('wholeBook');
+  add('growth of the text library after 20 more whole books', ((await run('memory')) - before) / 2 ** 20, 0, 'MB');
+  return figures;
+}
+
+async function times(work: () => Promise<number>): Promise<number[]> {
+  const all = [];
+  for (let i = 0; i < 5; i++) all.push(await work());
+  return all;
+}
+
+function median(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1]!;
+}
+
+function round(value: number): number {
+  return Number(value.toPrecision(3));
+}
+
+function print(figures: readonly Figure[]): void {
+  const width = (key: 'name' | 'value') => Math.max(...figures.map((figure) => figure[key].length));
+  for (const { name, value, bar, reached } of figures) {
+    console.log(`${name.padEnd(width('name'))}  ${value.padStart(width('value'))}  bar ${bar}${reached ? '' : '  (missed)'}`);
+  }
+}
