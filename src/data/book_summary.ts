@@ -39,7 +39,7 @@ export class BookSummary {
     Object.assign(this, fields);
   }
 
-  static fromJson(json: JsonObject): BookSummary {
+  static fromJson(this: void, json: JsonObject): BookSummary {
     const category = asObject(json['category']) ?? {};
     const rating = asObject(json['rating']) ?? {};
     const author = asObject(json['author_info']) ?? {};

@@ -43,3 +43,10 @@ export function decodeJson(text: string | undefined): unknown {
     return undefined;
   }
 }
+
+/** A number; 0 when absent or null. A value of another kind makes the whole record unreadable. */
+export function readNumber(value: unknown): number {
+  if (value === undefined || value === null) return 0;
+  if (typeof value !== 'number') throw new TypeError(`A number was expected, not a ${typeof value}.`);
+  return value;
+}

@@ -17,7 +17,7 @@ test('tells what a book is, from its package or from its name', async () => {
     size: epub.length,
     cover: undefined,
   });
-  const nameless = await inspect('Moby.Dick.epub', epubWith({ 'OEBPS/book.opf': '<package/>' }));
+  const nameless = await inspect('Moby.Dick.epub', epubWith({ 'OEBPS/book.opf': '<package><spine><itemref idref="c1"/></spine></package>' }));
   expect(nameless).toMatchObject({ title: 'Moby.Dick', author: '导入书籍', lang: 'en' });
   expect(importedBookAuthorForDisplay(nameless.author, true)).toBe('Unknown author');
   expect(await inspect('西游记.txt', '第一回\n灵根育孕源流出')).toMatchObject({ title: '西游记', author: '导入书籍', lang: 'zh' });
@@ -48,6 +48,7 @@ test.each<[string, string, Uint8Array<ArrayBuffer> | string, string, string]>([
   ['an archive cut in half', 'a.epub', epubWith().slice(0, 400), 'EPUB 文件损坏或格式不支持', damaged],
   ['an archive of something else', 'a.epub', archiveOf({ 'a.txt': 'text' }), '文件不是有效的 EPUB', damaged],
   ['a book without a container', 'a.epub', archiveOf({ mimetype: 'application/epub+zip', 'a.opf': '' }), '文件不是有效的 EPUB', damaged],
+  ['a book in no order', 'a.epub', epubWith({ 'OEBPS/book.opf': '<package/>' }), '文件不是有效的 EPUB', damaged],
   ['a locked file', 'a.epub', withField(epubWith(), chapter, 'flags', 1), '暂不支持加密 EPUB', 'Encrypted EPUB files are unsupported.'],
   ['a way out of the book', 'a.epub', epubWith({ 'a/../../evil.xhtml': '' }), ...invalidPath],
   ['a path from the root', 'a.epub', epubWith({ '/etc/x': '' }), ...invalidPath],
@@ -97,7 +98,7 @@ test('markup that is opened a million times and never closed holds nothing up', 
   const open = (tag: string) => tag.repeat((4 << 20) / tag.length);
   const book = epubWith({
     'META-INF/container.xml': open('full-path="'),
-    'OEBPS/book.opf': `${open('<item ')}${open('<dc:title ')}${'a'.repeat(4 << 20)}`,
+    'OEBPS/book.opf': `<package><spine><itemref idref="c1"/></spine>${open('<item ')}${open('<dc:title ')}${'a'.repeat(4 << 20)}`,
     'OEBPS/c1.xhtml': open('<script'),
     'OEBPS/c2.xhtml': open('<'),
   });

@@ -1,6 +1,8 @@
 import { detectBookLanguage } from '../../common/book_language.ts';
 import { FormatError } from '../../common/errors.ts';
 import { sha256Hex } from '../../common/sha256.ts';
+import { BookArchive } from '../../engine/book/book_archive.ts';
+import { readPackage } from '../../engine/book/package_document.ts';
 import { ArchiveError, archiveLimits, damaged } from '../../engine/book/zip_archive.ts';
 import { ArchiveFiles } from './archive_files.ts';
 import { type BookFile, extensionOf, nameWithoutExtension } from './book_file.ts';
@@ -62,7 +64,9 @@ function inspectEpub(bytes: Uint8Array): Facts {
     const isEpub =
       archive.text(archive.named('mimetype'))?.trim() === 'application/epub+zip' &&
       archive.named('META-INF/container.xml') &&
-      archive.entries.some(({ name }) => name.toLowerCase().endsWith('.opf'));
+      archive.entries.some(({ name }) => name.toLowerCase().endsWith('.opf')) &&
+      // The reader refuses a book in which nothing follows anything.
+      readPackage(new BookArchive(bytes))?.spine.length;
     if (!isEpub) throw new FormatError('文件不是有效的 EPUB');
     checkEpubFontObfuscationOnly(archive);
   } catch (error) {

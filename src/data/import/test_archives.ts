@@ -11,7 +11,8 @@ export function archiveOf(files: Readonly<Record<string, Content>>): Uint8Array<
 
 export const packageDocument = `<package xmlns:dc="http://purl.org/dc/elements/1.1/"><metadata>
   <dc:title id="t"> Sense &amp; Sensibility </dc:title><dc:creator>Jane Austen</dc:creator><dc:language>en-GB</dc:language>
-</metadata><manifest><item id="c1" href="c1.xhtml" media-type="application/xhtml+xml"/></manifest></package>`;
+</metadata><manifest><item id="c1" href="c1.xhtml" media-type="application/xhtml+xml"/></manifest>
+<spine><itemref idref="c1"/></spine></package>`;
 
 /** A sound book with further files, or others in the place of its own. */
 export function epubWith(files: Readonly<Record<string, Content>> = {}): Uint8Array<ArrayBuffer> {

@@ -1,0 +1,60 @@
+import type { Files } from '../../platform/files.ts';
+import type { LibraryState } from './library_state.ts';
+
+const folder = 'books';
+
+/** The library's files under the documents folder. A file is deleted only when no stored list names it any more. */
+export class BookFiles {
+  private readonly _dropped = new Set<string>();
+
+  constructor(private readonly _files: Files) {}
+
+  write(path: string, content: Blob | AsyncIterable<Uint8Array>): Promise<void> {
+    return this._files.write('documents', path, content);
+  }
+
+  async exists(path: string): Promise<boolean> {
+    return this._files.exists('documents', path).catch(() => false);
+  }
+
+  /** 0 for a file that is missing or can't be read. */
+  async length(path: string): Promise<number> {
+    return (await this._files.length('documents', path).catch(() => undefined)) ?? 0;
+  }
+
+  /** Deletes the files that exist; the next start tries again with those that stay. */
+  async delete(paths: Iterable<string>): Promise<void> {
+    for (const path of paths) {
+      // Never a folder: a damaged record may name one.
+      if (await this.exists(path)) await this._files.remove('documents', path).catch(() => {});
+    }
+  }
+
+  /** Marks files of a book that has left the library, to be deleted once that is stored. */
+  drop(paths: readonly string[]): void {
+    for (const path of paths) this._dropped.add(path);
+  }
+
+  async deleteDropped(state: LibraryState): Promise<void> {
+    const listed = filesOf(state);
+    const paths = [...this._dropped].filter((path) => !listed.has(path));
+    this._dropped.clear();
+    await this.delete(paths);
+  }
+
+  /** Deletes what an ended run left behind. Only with lists that were read whole, or books would go. */
+  async sweep(state: LibraryState): Promise<void> {
+    const listed = filesOf(state);
+    const names = await this._files.list('documents', folder).catch(() => []);
+    await this.delete(names.map((name) => `${folder}/${name}`).filter((path) => !listed.has(path)));
+  }
+}
+
+function filesOf({ downloads, entries }: LibraryState): ReadonlySet<string> {
+  return new Set([...downloads.values(), ...entries.flatMap(pathsOf)]);
+}
+
+/** The files of an imported book. */
+export function pathsOf({ relPath, coverUrl }: { readonly relPath: string; readonly coverUrl: string }): readonly string[] {
+  return coverUrl.startsWith('local:') ? [relPath, coverUrl.slice('local:'.length)] : [relPath];
+}

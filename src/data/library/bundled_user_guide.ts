@@ -1,0 +1,62 @@
+import { StateError } from '../../common/errors.ts';
+import { WholeBookPagesCache } from '../../engine/reader/whole_book_pages_cache.ts';
+import type { Files } from '../../platform/files.ts';
+import type { Preferences } from '../../platform/preferences.ts';
+import { LocalShelfEntry } from './local_shelf_entry.ts';
+
+export const userGuideId = 'imp_vuna_user_guide';
+
+const bookPath = 'books/vuna-user-guide.epub';
+const coverPath = 'books/vuna-user-guide-cover.png';
+const pageCaches = [`reader_locations_${userGuideId}_`, `reader_pages_${userGuideId}_`];
+
+/** The guide and its cover as this version of the app brings them. */
+export interface UserGuideAssets {
+  readonly book: () => Promise<Uint8Array>;
+  readonly cover: () => Promise<Uint8Array>;
+}
+
+/** The user guide's files on the device. */
+export class BundledUserGuide {
+  constructor(
+    private readonly _assets: UserGuideAssets,
+    private readonly _files: Files,
+    private readonly _preferences: Preferences,
+  ) {}
+
+  /** Brings the files up to date and gives the guide's entry, as of the start of time. */
+  async prepare(): Promise<LocalShelfEntry> {
+    const book = await this._assets.book();
+    if (!(await this._holds(bookPath, book))) {
+      await this._forgetPages();
+      await this._files.write('documents', bookPath, book);
+    }
+    const cover = await this._assets.cover();
+    if (!(await this._holds(coverPath, cover))) await this._files.write('documents', coverPath, cover);
+    return new LocalShelfEntry({
+      id: userGuideId,
+      title: 'Vuna 使用指南 · User Guide',
+      author: 'Vuna',
+      relPath: bookPath,
+      coverUrl: `local:${coverPath}`,
+    });
+  }
+
+  private async _holds(path: string, content: Uint8Array): Promise<boolean> {
+    if ((await this._files.length('documents', path)) !== content.length) return false;
+    const stored = await this._files.read('documents', path);
+    return stored.every((byte, i) => byte === content[i]);
+  }
+
+  /** Places and page counts of the old text would lead astray in the new one. */
+  private async _forgetPages(): Promise<void> {
+    WholeBookPagesCache.clearMemory();
+    const keys = this._preferences.keys().filter((key) => pageCaches.some((start) => key.startsWith(start)));
+    if (keys.length === 0) return;
+    try {
+      await this._preferences.setAll(Object.fromEntries(keys.map((key) => [key, undefined])));
+    } catch {
+      throw new StateError('使用指南分页缓存更新失败');
+    }
+  }
+}

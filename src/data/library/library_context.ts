@@ -1,0 +1,69 @@
+import type { Files } from '../../platform/files.ts';
+import type { Preferences } from '../../platform/preferences.ts';
+import { BookFiles } from './book_files.ts';
+import { LibraryOwner } from './library_owner.ts';
+import { LibraryState } from './library_state.ts';
+import { LibraryStorage } from './library_storage.ts';
+
+interface LibraryEvents {
+  /** The screens have something else to show. */
+  readonly changed: () => void;
+  /** A write has ended, well or badly. */
+  readonly saved: () => void;
+  /** Another account's library, or none, is about to be loaded. */
+  readonly left: () => void;
+  /** A step of the restore; it never fails. */
+  readonly restoreGuide: () => Promise<void>;
+  readonly restored: () => void;
+}
+
+/** What the library's duties share: its content, the place where it is stored, and whose it is. */
+export class LibraryContext {
+  readonly state: LibraryState;
+  readonly files: BookFiles;
+  readonly owner: LibraryOwner;
+  readonly storage: LibraryStorage;
+  private readonly _isWhole: boolean;
+  private _swept: Promise<void> | undefined;
+
+  constructor(
+    files: Files,
+    preferences: Preferences,
+    readonly localLibrary: boolean,
+    private readonly _events: LibraryEvents,
+  ) {
+    this.state = new LibraryState(localLibrary);
+    this.files = new BookFiles(files);
+    this.storage = new LibraryStorage(preferences, localLibrary);
+    this._isWhole = this.storage.readDevice(this.state);
+    this.owner = new LibraryOwner(localLibrary, {
+      load: (owner) => this._load(owner),
+      complete: () => this._complete(),
+      restored: _events.restored,
+    });
+  }
+
+  changed(): void {
+    this._events.changed();
+  }
+
+  /** Stores the present state in one step; `device` when a change concerns all accounts. False when it was refused. */
+  async save({ device = false } = {}): Promise<boolean> {
+    const stored = await this.storage.save(this.state, this.owner.id, { device });
+    if (stored && !this.storage.unsaved) await this.files.deleteDropped(this.state);
+    this._events.saved();
+    return stored;
+  }
+
+  private _load(owner: string | undefined): void {
+    this._events.left();
+    this.state.setOwner(owner === undefined ? undefined : this.storage.readOwner(owner));
+    this.changed();
+  }
+
+  private async _complete(): Promise<void> {
+    // Once, before anything can write a book: what is unknown then belongs to nobody.
+    if (this._isWhole) await (this._swept ??= this.files.sweep(this.state));
+    await this._events.restoreGuide();
+  }
+}

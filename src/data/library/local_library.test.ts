@@ -1,0 +1,163 @@
+import { expect, test, vi } from 'vitest';
+import { FakeDevice } from '../../platform/testing/fake_device.ts';
+import { atEveryStep, type FaultKind } from '../../platform/testing/faults.ts';
+import { userGuideId } from './bundled_user_guide.ts';
+import { bookToImport, copyOf, expectSoundFiles, guideOf, openLocalLibrary } from './library_in_tests.ts';
+import type { LibraryController } from './library_controller.ts';
+
+// The faults of these tests fill the log.
+vi.spyOn(console, 'debug').mockImplementation(() => {});
+
+/** What the reader sees of it, without times and new ids. */
+function pictureOf(library: LibraryController) {
+  const names = new Map(library.groups.map(({ id, name }) => [id, name]));
+  const books = library.books.map(({ title, groupId, cfi, fraction }) => [title, names.get(groupId ?? '') ?? '', cfi, fraction].join('|'));
+  return { groups: [...names.values()], books };
+}
+
+async function settledDevice(): Promise<FakeDevice> {
+  const device = new FakeDevice();
+  const library = await openLocalLibrary(device);
+  const { id } = await library.importFile(await bookToImport('Emma'));
+  await library.importFile(await bookToImport('Persuasion'));
+  const { id: group } = await library.createGroup('Austen');
+  await library.moveToGroup(id, group);
+  await library.updateProgress(id, '/6/4', 0.5);
+  library.dispose();
+  return device;
+}
+
+const settled = settledDevice();
+const emma = (library: LibraryController) => library.books.find(({ title }) => title === 'Emma')!.id;
+const austen = (library: LibraryController) => library.groups.find(({ name }) => name === 'Austen')!.id;
+
+const edits: Readonly<Record<string, (library: LibraryController) => Promise<unknown>>> = {
+  import: async (library) => library.importFile(await bookToImport('Sanditon')),
+  removal: (library) => library.removeFromShelf(emma(library)),
+  'removal of the guide': (library) => library.removeFromShelf(userGuideId),
+  'a new group': (library) => library.createGroup('Novels'),
+  'a new name for a group': (library) => library.renameGroup(austen(library), 'Jane'),
+  'the end of a group': (library) => library.deleteGroup(austen(library)),
+  'a move': (library) => library.moveToGroup(emma(library), undefined),
+  'a position': (library) => library.updateProgress(emma(library), '/6/8', 0.7),
+};
+
+test.each(Object.keys(edits).flatMap((name) => (['fail', 'stop'] as const).map((kind) => [name, kind] as const)))(
+  '%s leaves the old library or the new one, whichever write should %s',
+  async (name, kind: FaultKind) => {
+    const [before, after] = await Promise.all(
+      [async () => {}, edits[name]!].map(async (edit) => {
+        const device = copyOf(await settled);
+        const library = await openLocalLibrary(device);
+        await edit(library);
+        library.dispose();
+        return pictureOf(await openLocalLibrary(device.restart()));
+      }),
+    );
+    expect(after).not.toEqual(before);
+
+    await atEveryStep(kind, async (faults) => {
+      const device = copyOf(await settled, faults);
+      const library = await openLocalLibrary(device);
+      const done = await edits[name]!(library).then(
+        () => true,
+        () => false,
+      );
+      // What the reader sees now is what the edit said of itself.
+      expect(pictureOf(library)).toEqual(done ? after : before);
+      // A refused write is made up for by the next run.
+      if (kind === 'fail') expect(await library.sync()).toBe(true);
+      library.dispose();
+
+      const next = device.restart();
+      const found = await openLocalLibrary(next);
+      const picture = pictureOf(found);
+      if (kind === 'fail') expect(picture).toEqual(done ? after : before);
+      else expect([before, after]).toContainEqual(picture);
+      await expectSoundFiles(found, next);
+      found.dispose();
+    });
+  },
+);
+
+test.each(['fail', 'stop'] as const)('the guide is there after its first start or the next one, whichever write should %s', async (kind) => {
+  await atEveryStep(kind, async (faults) => {
+    const device = new FakeDevice(faults);
+    (await openLocalLibrary(device)).dispose();
+    const next = device.restart();
+    const library = await openLocalLibrary(next);
+    expect(library.books.map(({ id }) => id)).toEqual([userGuideId]);
+    await expectSoundFiles(library, next);
+    library.dispose();
+  });
+});
+
+test('the guide follows the app, keeps its place, and comes back only when asked', async () => {
+  const device = new FakeDevice();
+  let library = await openLocalLibrary(device);
+  await library.updateProgress(userGuideId, '/6/2', 0.3);
+  await device.preferences.set(`reader_pages_${userGuideId}_1`, '{}');
+  library.dispose();
+
+  const updated = device.restart();
+  library = await openLocalLibrary(updated, { guide: guideOf('How to read better') });
+  expect(library.byId(userGuideId)).toMatchObject({ fraction: 0.3, author: 'Vuna', coverUrl: 'local:books/vuna-user-guide-cover.png' });
+  expect(updated.preferences.keys().filter((key) => key.startsWith('reader_pages_'))).toEqual([]);
+  await expectSoundFiles(library, updated);
+
+  await library.removeFromShelf(userGuideId);
+  library.dispose();
+  const without = updated.restart();
+  library = await openLocalLibrary(without);
+  expect(library.books).toEqual([]);
+  await expectSoundFiles(library, without);
+  expect(await library.ensureUserGuide()).toMatchObject({ id: userGuideId, fraction: 0 });
+  await expectSoundFiles(library, without);
+  library.dispose();
+});
+
+test('a damaged list loses no book', async () => {
+  const device = copyOf(await settled);
+  const list = device.stored.preferences.get('vuna.local_shelf.v2') as string;
+  device.stored.preferences.set('vuna.local_shelf.v2', list.replace('"Emma"', '7'));
+  const files = [...device.stored.files.keys()];
+  const damaged = device.restart();
+  const library = await openLocalLibrary(damaged);
+  expect(library.books).toEqual([]);
+  await library.importFile(await bookToImport('Sanditon'));
+  library.dispose();
+
+  // Neither this start nor a later one takes the files for leftovers, and the list can still be mended.
+  (await openLocalLibrary(damaged.restart())).dispose();
+  expect([...damaged.stored.files.keys()]).toEqual(expect.arrayContaining(files));
+  expect([...damaged.stored.preferences.values()]).toContain(list.replace('"Emma"', '7'));
+});
+
+test('groups keep their rules', async () => {
+  const library = await openLocalLibrary(new FakeDevice());
+  const novels = await library.createGroup('  Novels ');
+  expect(await library.createGroup('Novels')).toBe(novels);
+  await library.createGroup('📚'.repeat(20));
+  await expect(library.createGroup('x'.repeat(21))).rejects.toThrow('组名须为 1～20 个字符');
+  await expect(library.renameGroup(novels.id, ' ')).rejects.toThrow('组名须为 1～20 个字符');
+  await expect(library.renameGroup(novels.id, '📚'.repeat(20))).rejects.toThrow('组名已存在');
+  await expect(library.renameGroup('local:1', 'Poems')).rejects.toThrow('分组不存在');
+  await Promise.all(Array.from({ length: 48 }, (_, i) => library.createGroup(`${i}`)));
+  await expect(library.createGroup('Novels')).rejects.toThrow('分组数量已达上限');
+  library.dispose();
+});
+
+test('a refused write is repeated until it is stored', async () => {
+  vi.useFakeTimers();
+  const device = copyOf(await settled);
+  const library = await openLocalLibrary(device);
+  const set = vi.spyOn(device.preferences, 'setAll').mockRejectedValueOnce(new Error('full')).mockRejectedValueOnce(new Error('full'));
+  await library.pin(emma(library));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(set).toHaveBeenCalledTimes(3);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(set).toHaveBeenCalledTimes(3);
+  library.dispose();
+  vi.useRealTimers();
+  expect((await openLocalLibrary(device.restart())).books.find(({ title }) => title === 'Emma')!.pinnedAt).toBeDefined();
+});

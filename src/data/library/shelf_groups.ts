@@ -1,0 +1,36 @@
+import type { ShelfGroupInfo } from '../library_models.ts';
+import { LibraryOfflineException } from './library_offline_exception.ts';
+
+/** The reader's groups, kept on the device or by the service. */
+export interface ShelfGroups {
+  /** Gives the group that has the name, if there is one. */
+  create(name: string): Promise<ShelfGroupInfo>;
+  rename(id: string, name: string): Promise<ShelfGroupInfo>;
+  /** Its books stay in the library. */
+  delete(id: string): Promise<void>;
+  /** Moves a book into a group, or out of every group without one. */
+  move(libraryId: string, groupId: string | undefined): Promise<void>;
+}
+
+const mostGroups = 50;
+const longestName = 20;
+
+/** The trimmed name; its length counts characters as the reader sees them in a text, not in storage. */
+export function checkGroupName(name: string): string {
+  const trimmed = name.trim();
+  const length = [...trimmed].length;
+  if (length < 1 || length > longestName) throw new LibraryOfflineException('组名须为 1～20 个字符');
+  return trimmed;
+}
+
+export function checkGroupCount(groups: readonly ShelfGroupInfo[]): void {
+  if (groups.length >= mostGroups) throw new LibraryOfflineException('分组数量已达上限');
+}
+
+/** The group under its new name, in the list with the others. */
+export function renamed(groups: readonly ShelfGroupInfo[], id: string, name: string): readonly ShelfGroupInfo[] {
+  if (!groups.some((group) => group.id === id)) throw new LibraryOfflineException('分组不存在');
+  const newName = checkGroupName(name);
+  if (groups.some((group) => group.id !== id && group.name === newName)) throw new LibraryOfflineException('组名已存在');
+  return groups.map((group) => (group.id === id ? group.copyWith({ name: newName }) : group));
+}
