@@ -1,3 +1,4 @@
+import { prepareBookThread } from '../worker/book_thread.ts';
 import { AnnotationMarks } from './annotation_marks.ts';
 import { AutoPaging } from './auto_paging.ts';
 import { BookSearch } from './book_search.ts';
@@ -89,6 +90,7 @@ export class ReadingSession {
     this._prepareAround();
     this._context.events.emit({ kind: 'ready', title });
     this.reporter.report();
+    prepareBookThread();
     // Only the index matters; nobody waits for it.
     this.book.worker.buildSentenceIndex(this.book.language).cancel();
     void this.locations.request();

@@ -14,7 +14,8 @@ let waiting: Promise<BookThread> | undefined;
 
 /** Starts a thread ahead of time: loading its code takes longer than opening a book. */
 export function prepareBookThread(): void {
-  if (waiting) return;
+  // In Node there is no code to load ahead, and a waiting port would keep the program from ending.
+  if (waiting || import.meta.env.SSR) return;
   waiting = startBookThread();
   waiting.catch((error: unknown) => debugLog(`Book thread: ${describeError(error)}`));
 }
