@@ -1,6 +1,5 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { BookDocument } from '../book/book_document.ts';
-import { descendants, type RElement } from '../dom/node_tree.ts';
 import { BookOpenException } from './book_errors.ts';
 import { emptySentenceNav } from './book_jobs.ts';
 import { buildBookLocations, locateContents } from './book_locations.ts';
@@ -94,17 +93,7 @@ export class BookService {
   }
 }
 
-/** Drops what the page can build itself or never reads. */
+/** Without what the page builds itself. */
 function toSent({ index, document, boxes, fontFaces, language }: SectionModel): SentSection {
-  dropAttributes(document.root);
-  for (const node of descendants(document.root)) if (node.kind === 'element') dropAttributes(node);
   return { index, root: document.root, boxes, fontFaces, language };
-}
-
-const sentAttributes = ['id', 'lang', 'xml:lang'];
-
-/** In place: the tree was made for this answer. */
-function dropAttributes(element: RElement): void {
-  const kept = Object.entries(element.attributes).filter(([name]) => sentAttributes.includes(name));
-  (element as { attributes: RElement['attributes'] }).attributes = Object.fromEntries(kept);
 }
