@@ -2,6 +2,8 @@ import { StateError } from '../common/errors.ts';
 import type { Pictures } from '../common/pictures.ts';
 import type { ViewContext } from '../common/view_context.ts';
 import type { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
+import type { HttpBookRepository } from '../data/library/book_repository.ts';
+import type { LibraryController } from '../data/library/library_controller.ts';
 import type { SessionManager } from '../data/session/session_manager.ts';
 import type { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import type { PromptStore } from '../data/settings/prompt_store.ts';
@@ -13,7 +15,9 @@ export interface AppScope extends DeviceStorage {
   readonly edition: AppEdition;
   readonly pictures: Pictures;
   readonly session: SessionManager;
+  readonly bookRepository: HttpBookRepository;
   readonly catalogRepository: HttpCatalogRepository;
+  readonly library: LibraryController;
   readonly appSettings: AppSettingsController;
   readonly promptStore: PromptStore;
 }

@@ -3,6 +3,9 @@ import type { PrivacyConsentController } from '../auth/privacy_consent_controlle
 import { apiOrigin } from '../common/origins.ts';
 import { Pictures } from '../common/pictures.ts';
 import { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
+import { HttpBookRepository } from '../data/library/book_repository.ts';
+import { LibraryController } from '../data/library/library_controller.ts';
+import { packagedUserGuide } from '../data/library/packaged_user_guide.ts';
 import { SessionManager } from '../data/session/session_manager.ts';
 import { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import { PromptStore } from '../data/settings/prompt_store.ts';
@@ -39,7 +42,18 @@ export class OnlineRuntime {
       platform: 'android',
       deviceName: deviceName(),
     });
+    const bookRepository = new HttpBookRepository(session, files, !isReader);
     const catalogRepository = new HttpCatalogRepository(session, preferences, !isReader);
+    const imageCache = new ImageCache(files);
+    const library = new LibraryController({
+      files,
+      preferences,
+      imageCache,
+      guide: packagedUserGuide,
+      localLibrary: isReader,
+      ...(!isReader && { bookRepository, catalogRepository }),
+    });
+    library.bind(session);
     void keepStorage();
     void session.warmup();
     const appSettings = new AppSettingsController(preferences);
@@ -47,8 +61,9 @@ export class OnlineRuntime {
     const promptStore = new PromptStore(preferences);
     await promptStore.load();
     await firstPage;
-    const pictures = new Pictures(files, new ImageCache(files));
-    return new OnlineRuntime({ edition, ...storage, pictures, session, catalogRepository, appSettings, promptStore });
+    const pictures = new Pictures(files, imageCache);
+    const services = { session, bookRepository, catalogRepository, library, appSettings, promptStore };
+    return new OnlineRuntime({ edition, ...storage, pictures, ...services });
   }
 
   /** The app over these services. */
@@ -57,7 +72,7 @@ export class OnlineRuntime {
   }
 
   dispose(): void {
-    this._scope.session.dispose();
-    this._scope.catalogRepository.dispose();
+    const { session, library, bookRepository, catalogRepository } = this._scope;
+    for (const service of [session, library, bookRepository, catalogRepository]) service.dispose();
   }
 }
