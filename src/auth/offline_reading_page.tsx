@@ -1,12 +1,39 @@
+import { useEffect } from 'react';
+import { PlainReaderPage } from '../app/routes.tsx';
 import { StorageNotice } from '../app/storage_notice.tsx';
+import { useOwned } from '../common/use_notifier.ts';
 import { useViewContext } from '../common/view_context.ts';
-import { SecondaryActionButton } from '../common/widgets/buttons.tsx';
+import { SecondaryActionButton, VunaGradientButton } from '../common/widgets/buttons.tsx';
 import { PageScaffold } from '../common/widgets/page_scaffold.tsx';
+import { bookImportErrorText } from '../data/import/import_messages.ts';
+import { pickFile } from '../platform/file_picker.ts';
 import styles from './offline_reading_page.module.css';
+import { OfflineReadingState } from './offline_reading_state.ts';
 
 /** For readers who declined the agreements: nothing here goes online or is stored. */
 export function OfflineReadingPage() {
-  const { tr, route } = useViewContext();
+  const context = useViewContext();
+  const { tr, navigator, route } = context;
+  const state = useOwned(() => new OfflineReadingState());
+  useEffect(() => {
+    void PlainReaderPage.load();
+  }, []);
+
+  const pick = async () => {
+    const book = await state.read(async () => {
+      const file = await pickFile();
+      return file && { bytes: file, fileName: file.name };
+    });
+    if (!book || !context.mounted) return;
+    const toRead = {
+      key: 'offline',
+      fileName: book.title,
+      language: book.lang,
+      read: async () => new Uint8Array(await book.bytes.arrayBuffer()),
+    };
+    await navigator.push('/offline-reader', () => <PlainReaderPage book={toRead} />);
+  };
+
   return (
     <PageScaffold title={tr('离线阅读', 'Offline reading')} testId="offline-reading" wide>
       <div className={styles.content}>
@@ -17,6 +44,17 @@ export function OfflineReadingPage() {
           )}
         </p>
         <StorageNotice />
+        <VunaGradientButton
+          label={tr('选择文件', 'Choose a file')}
+          busy={state.isBusy}
+          onTap={pick}
+          testId="offline-pick"
+        />
+        {state.failure !== undefined && (
+          <p className={styles.failure} role="alert" data-testid="offline-error">
+            {bookImportErrorText(state.failure, context.isEnglish)}
+          </p>
+        )}
         <SecondaryActionButton
           label={tr('重新查看协议', 'Review the agreements')}
           onTap={() => route.close()}

@@ -1,0 +1,96 @@
+import { ChangeNotifier } from '../../../common/change_notifier.ts';
+import type { ReaderEngine } from '../reader_engine.ts';
+import type { PageScreen } from './page_screen.ts';
+import type { HostRef } from './reader_view_host.ts';
+import type { TurnPlace } from './turn_place.ts';
+
+/** The page after the book's last one. It is an element of the screen and lies under the canvas with the pages. */
+export class EndPage extends ChangeNotifier {
+  private _isMounted = false;
+  private _isShown = false;
+  private _preparing: Promise<boolean> | undefined;
+  /** Rises to void what waits. */
+  private _epoch = 0;
+
+  constructor(
+    private readonly _engine: ReaderEngine,
+    private readonly _screen: PageScreen,
+    private readonly _host: HostRef,
+    private readonly _place: () => TurnPlace,
+  ) {
+    super();
+  }
+
+  /** The element is there, once it was needed. */
+  get isMounted(): boolean {
+    return this._isMounted;
+  }
+
+  /** It is the page that shows. */
+  get isShown(): boolean {
+    return this._isShown;
+  }
+
+  get exists(): boolean {
+    return this._host.current.hasEndPage;
+  }
+
+  /** True when the reader can turn onto it, or from it. */
+  prepare(): Promise<boolean> {
+    if (!this.exists) return Promise.resolve(false);
+    this._preparing ??= this._mount().finally(() => {
+      this._preparing = undefined;
+    });
+    return this._preparing;
+  }
+
+  enter(): void {
+    this._isShown = true;
+    this.notifyListeners();
+    this._host.current.onReachEnd?.();
+    this._host.current.onEndDetailChanged?.(true);
+  }
+
+  /** At once, back to the page that the engine still holds. */
+  leave(): void {
+    this._epoch++;
+    if (!this._isShown) return;
+    this._isShown = false;
+    this.notifyListeners();
+    this._host.current.onEndDetailChanged?.(false);
+  }
+
+  /** False when the book's pages are not counted yet, or the reader went elsewhere meanwhile. */
+  async goTo(): Promise<boolean> {
+    if (this._isShown) return true;
+    const { bookPageTotal: total, pageMode } = this._engine;
+    if (!this.exists || total === undefined || pageMode === 'scroll') return false;
+    const epoch = ++this._epoch;
+    const isCurrent = () => !this.disposed && this._epoch === epoch;
+    if (!(await this._engine.goToBookPage(total)) || !isCurrent()) return false;
+    if (!(await this.prepare()) || !isCurrent()) return false;
+    if (this._engine.bookPageTotal !== total || this._engine.currentBookPage !== total) return false;
+    this.enter();
+    return true;
+  }
+
+  override dispose(): void {
+    this._epoch++;
+    super.dispose();
+  }
+
+  private async _mount(): Promise<boolean> {
+    const { samePage } = this._place();
+    const epoch = this._epoch;
+    const isCurrent = () => !this.disposed && this._epoch === epoch && samePage();
+    await this._host.current.onPrepareEndDetail?.();
+    if (!isCurrent()) return false;
+    if (!this._isMounted) {
+      this._isMounted = true;
+      this.notifyListeners();
+      // The canvas is about to uncover it.
+      await new Promise<void>((resolve) => this._screen.afterFrame(resolve));
+    }
+    return isCurrent();
+  }
+}

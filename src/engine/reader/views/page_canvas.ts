@@ -1,0 +1,129 @@
+import type { Size } from '../../../common/geometry.ts';
+import { afterNextFrame } from '../../../platform/frame_clock.ts';
+import type { Canvas } from '../../../skia/canvas.ts';
+import type { RasterImage } from '../../../skia/raster_image.ts';
+import { ScreenSurface } from '../../../skia/screen_surface.ts';
+import { isSkiaLoaded } from '../../../skia/skia.ts';
+import type { FrameClock } from '../turn/frame_animation.ts';
+import type { PageScreen, ScreenView } from './page_screen.ts';
+
+interface Place {
+  readonly host: HTMLElement;
+  readonly view: ScreenView;
+  pixels: Size;
+  size: Size;
+}
+
+/** The app's one canvas for pages. It lies in the view that was shown last, and goes back when that one leaves. */
+class PageCanvas implements PageScreen, FrameClock {
+  readonly clock = this;
+  private readonly _surface = new ScreenSurface(document.createElement('canvas'));
+  private _places: readonly Place[] = [];
+  private _isDirty = false;
+  private _paintsExpected = 0;
+
+  constructor() {
+    this._surface.element.style.cssText = 'display: block; width: 100%; height: 100%';
+    this._surface.onRestored = () => {
+      for (const { view } of this._places) view.imagesLost();
+      this.repaint();
+    };
+  }
+
+  get isGpu(): boolean {
+    return this._surface.isGpu;
+  }
+
+  /** Gives the canvas to a view, which fills the host. Returns the function that takes it away. */
+  show(host: HTMLElement, view: ScreenView): () => void {
+    const place: Place = { host, view, size: { width: 0, height: 0 }, pixels: { width: 0, height: 0 } };
+    const observer = new ResizeObserver(([entry]) => this._measure(place, entry!));
+    observeDevicePixels(observer, host);
+    this._places = [...this._places, place];
+    host.append(this._surface.element);
+    return () => {
+      observer.disconnect();
+      this._places = this._places.filter((other) => other !== place);
+      const last = this._places.at(-1);
+      if (last) last.host.append(this._surface.element);
+      else this._surface.element.remove();
+      this.repaint();
+    };
+  }
+
+  rasterise(width: number, height: number, draw: (canvas: Canvas) => void): RasterImage {
+    return this._surface.rasterise(width, height, draw);
+  }
+
+  request(callback: (time: number) => void): number {
+    const handle = requestAnimationFrame(callback);
+    this._expectPaint();
+    return handle;
+  }
+
+  cancel(handle: number): void {
+    cancelAnimationFrame(handle);
+  }
+
+  repaint(): void {
+    this._isDirty = true;
+    if (this._paintsExpected === 0) this._expectPaint();
+  }
+
+  afterFrame(callback: () => void): () => void {
+    return afterNextFrame(callback);
+  }
+
+  /** Callbacks of a frame run in their order, and what they have started in between: a turn lands before the paint. */
+  private _expectPaint(): void {
+    this._paintsExpected++;
+    requestAnimationFrame(() => {
+      this._paintsExpected--;
+      if (this._isDirty) this._paint();
+    });
+  }
+
+  private _measure(place: Place, entry: ResizeObserverEntry): void {
+    const { width, height } = entry.contentRect;
+    const pixels = entry.devicePixelContentBoxSize?.[0];
+    const ratio = devicePixelRatio;
+    place.size = { width, height };
+    place.pixels = {
+      width: pixels?.inlineSize ?? Math.round(width * ratio),
+      height: pixels?.blockSize ?? Math.round(height * ratio),
+    };
+    if (width === 0 || height === 0) return;
+    place.view.attachViewport(place.size, ratio);
+    // At once: the browser would show the old pixels stretched.
+    this._paint();
+  }
+
+  private _paint(): void {
+    this._isDirty = false;
+    const place = this._places.at(-1);
+    // The library may still be on its way; the book comes after it, and paints again.
+    if (!isSkiaLoaded() || !place || place.pixels.width === 0 || place.pixels.height === 0) return;
+    const { size, pixels, view } = place;
+    this._surface.resize(pixels.width, pixels.height);
+    this._surface.draw((canvas) => {
+      canvas.save();
+      canvas.scale(pixels.width / size.width, pixels.height / size.height);
+      view.paint(canvas);
+      canvas.restore();
+    });
+  }
+}
+
+function observeDevicePixels(observer: ResizeObserver, element: HTMLElement): void {
+  try {
+    observer.observe(element, { box: 'device-pixel-content-box' });
+  } catch {
+    observer.observe(element);
+  }
+}
+
+let canvas: PageCanvas | undefined;
+
+export function pageCanvas(): PageCanvas {
+  return (canvas ??= new PageCanvas());
+}

@@ -1,0 +1,29 @@
+import { type Color, withAlpha } from '../../../common/color.ts';
+import type { Canvas } from '../../../skia/canvas.ts';
+import type { PaintSpec } from '../../layout/paint_spec.ts';
+import type { HighlightLayer } from '../../paint/highlight_layer.ts';
+import { type AutoPageGuideColor, autoPageGuideColors } from '../../settings/reader_options.ts';
+import type { ReaderEngine } from '../reader_engine.ts';
+
+/** Yellow is the lightest of them and needs more. */
+const guideStrength: Partial<Record<AutoPageGuideColor, number>> = { yellow: 140 / 255 };
+
+/** Draws over the text what was hit and where a jump has landed. */
+export function paintHighlightOverlay(canvas: Canvas, highlights: HighlightLayer, spec: PaintSpec): void {
+  for (const rect of highlights.hitRects) canvas.drawRoundRect(rect, 2, spec.accent40);
+  const flash = highlights.flashKind === 'sentence' ? spec.accent18 : spec.accent40;
+  for (const rect of highlights.flashRects) canvas.drawRect(rect, flash);
+}
+
+export function engineGuideColor(engine: ReaderEngine): Color {
+  const name = engine.autoPageConfig?.guideColor ?? 'none';
+  const { color } = autoPageGuideColors[name];
+  return color === undefined ? 0 : withAlpha(color, guideStrength[name] ?? 107 / 255);
+}
+
+/** Draws what lies over the text while nothing turns. */
+export function paintMarks(canvas: Canvas, engine: ReaderEngine): void {
+  paintHighlightOverlay(canvas, engine.highlights, engine.paintSpec);
+  const guide = engine.autoPageGuide.value;
+  if (guide) canvas.drawRect(guide, engineGuideColor(engine));
+}
