@@ -1,0 +1,101 @@
+import { type Rect, rectHeight, rectWidth, shiftRect } from '../../common/geometry.ts';
+import type { BlockLayout } from './block_layout.ts';
+import type { PageFragment, PageLayout } from './page_layout.ts';
+
+/** x, y, width and height on the page, to a tenth of a pixel. */
+export type PlainRect = readonly [number, number, number, number];
+
+export interface FragmentDescription {
+  readonly kind: 'text' | 'image' | 'rule' | 'table';
+  readonly tag: string;
+  readonly rect: PlainRect;
+  readonly lines?: readonly { readonly rect: PlainRect; readonly text: string }[];
+}
+
+/** What a page shows and where, as plain values: for tests, for comparing and for looking into a book. */
+export function describePage(page: PageLayout): readonly FragmentDescription[] {
+  return page.fragments.flatMap(describeFragment);
+}
+
+/** The same as text, a line for each line on the page. */
+export function printPage(page: PageLayout): string {
+  return describePage(page)
+    .flatMap(({ kind, tag, rect, lines }) => [
+      `${kind} ${tag} ${rect.join(' ')}`,
+      ...(lines ?? []).map((line) => `  ${line.rect.join(' ')} ${line.text}`),
+    ])
+    .join('\n');
+}
+
+function describeFragment(fragment: PageFragment): FragmentDescription[] {
+  const { block, firstLine, lastLine, offset, rect } = fragment;
+  const { box, table } = block;
+  const { tag } = box.element;
+  if (box.kind === 'image') return pictures(block, tag, offset.x, offset.y);
+  if (box.kind === 'rule') {
+    const side = offset.x;
+    return [{ kind: 'rule', tag, rect: plain({ ...rect, left: side, right: rect.right - side }) }];
+  }
+  if (table) {
+    const cells = table.rows.slice(firstLine, lastLine + 1).flatMap((row) => row.cells);
+    const right = Math.max(offset.x, ...cells.map((cell) => offset.x + cell.left + cell.width));
+    const lines = cells.flatMap(({ layout, left, top }) =>
+      linesOf(layout, 0, layout.lines.length - 1, offset.x + left, offset.y + top),
+    );
+    return [
+      { kind: 'table', tag, rect: plain({ ...rect, left: offset.x, right }), lines },
+      ...cells.flatMap((cell) => pictures(cell.layout, 'img', offset.x + cell.left, offset.y + cell.top)),
+    ];
+  }
+  const right = offset.x + (block.setting?.width ?? 0);
+  const lines = linesOf(block, firstLine, lastLine, offset.x, offset.y);
+  const shown = pictures(block, 'img', offset.x, offset.y, rect);
+  return [{ kind: 'text', tag, rect: plain({ ...rect, left: offset.x, right }), lines }, ...shown];
+}
+
+function pictures(block: BlockLayout, tag: string, x: number, y: number, within?: Rect): FragmentDescription[] {
+  return block.pictures
+    .map((picture) => shiftRect(picture.rect, x, y))
+    .filter((rect) => !within || (rect.top < within.bottom - 1 && rect.bottom > within.top + 1))
+    .map((rect) => ({ kind: 'image', tag, rect: plain(rect) }));
+}
+
+function linesOf(block: BlockLayout, first: number, last: number, x: number, y: number) {
+  const paragraph = block.paragraph!;
+  return block.lines.slice(first, last + 1).map((line) => {
+    let start = line.start;
+    // An indent belongs to no text.
+    while (start < line.end && block.textMap.paraToBlock(start) === undefined) start++;
+    const letters = paragraph.boxesFor(start, line.end);
+    const right = line.left + line.width;
+    const left = letters.length > 0 ? Math.min(...letters.map((box) => box.left)) : line.left;
+    const top = line.baseline - line.ascent;
+    const rect = { left: Math.min(left, right), top, right, bottom: top + line.height };
+    return { rect: plain(shiftRect(rect, x, y)), text: textOf(block, line.start, line.end) };
+  });
+}
+
+/** As the book has it, before any transform; a picture is "￼", a hyphen shows only where it is drawn. */
+function textOf({ textMap, box }: BlockLayout, start: number, end: number): string {
+  if (box.kind !== 'paragraph') return '';
+  const items = box.items;
+  const generated = textMap.spans.length - items.length;
+  let text = '';
+  textMap.spans.forEach((span, i) => {
+    const from = Math.max(start, span.start);
+    const to = Math.min(end, span.start + span.length);
+    if (from >= to) return;
+    if (!span.item) {
+      text += items[i - generated]?.kind === 'image' ? '\ufffc' : '';
+      return;
+    }
+    const at = (offset: number) => (span.runOffsets ? span.runOffsets[offset - span.start]! : offset - span.start);
+    text += span.item.text.slice(at(from), at(to));
+  });
+  return text.trimEnd().replace(/\u00ad$/, '\u2010').replaceAll('\u00ad', '');
+}
+
+function plain(rect: Rect): PlainRect {
+  const tenth = (value: number) => Math.round(value * 10) / 10;
+  return [tenth(rect.left), tenth(rect.top), tenth(rectWidth(rect)), tenth(rectHeight(rect))];
+}
