@@ -27,9 +27,13 @@ export class WindowLock extends ChangeNotifier {
     if (!this._held) throw new StateError('Vuna 已在另一个窗口打开');
   };
 
-  /** Waits a moment, as a page that is being reloaded may still be letting go. */
-  claim(): Promise<boolean> {
-    return this._request({ signal: AbortSignal.timeout(500) });
+  /** Asks for up to a second, as a page that is being reloaded may still be letting go. */
+  async claim(): Promise<boolean> {
+    for (let attempt = 0; attempt < 20; attempt++) {
+      if (await this._request({ ifAvailable: true })) return true;
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+    return false;
   }
 
   async takeOver(): Promise<void> {
@@ -40,20 +44,20 @@ export class WindowLock extends ChangeNotifier {
 
   private _request(options: LockOptions): Promise<boolean> {
     return new Promise((resolve) => {
-      const granted = (held: boolean) => {
+      const answer = (held: boolean) => {
         this._held = held;
         this.notifyListeners();
         resolve(held);
       };
       // Without locks, as where nothing may be stored, there is nothing to protect.
-      if (!('locks' in navigator)) return granted(true);
+      if (!('locks' in navigator)) return answer(true);
       navigator.locks
-        .request(name, options, () => {
-          granted(true);
+        .request(name, options, (lock) => {
+          answer(lock !== null);
           // Held for as long as the page lives, or until it is stolen.
-          return new Promise<void>(() => {});
+          return lock && new Promise<void>(() => {});
         })
-        .catch((error: DOMException) => granted(error.name === 'SecurityError'));
+        .catch((error: DOMException) => answer(error.name === 'SecurityError'));
     });
   }
 }
