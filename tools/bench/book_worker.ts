@@ -1,4 +1,5 @@
 // How fast the book worker answers in Chromium: npm run bench:books [-- port]
+import { availableParallelism, loadavg } from 'node:os';
 import { chromium, type Page } from '@playwright/test';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { build, preview } from 'vite';
@@ -47,6 +48,8 @@ try {
 
 console.log(`${'ms'.padEnd(60)}median  worst  limit`);
 for (const [what, ...times] of rows) console.log(what.padEnd(58), ...times.map((time) => time.toFixed(1).padStart(6)));
+const load = loadavg()[0]! / availableParallelism();
+if (load > 0.8) console.log(`The machine was busy (${load.toFixed(1)} programs a core), so that all of this took longer.`);
 
 function measureNovel(page: Page) {
   return page.evaluate(async () => {

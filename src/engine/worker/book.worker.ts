@@ -3,5 +3,6 @@ import { BookService } from './book_service.ts';
 
 declare const self: DedicatedWorkerGlobalScope;
 
-new BookService(self);
+const service = new BookService(self);
 self.postMessage({ id: noReply, value: undefined } satisfies FromBook);
+service.practise();

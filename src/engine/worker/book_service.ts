@@ -5,6 +5,7 @@ import { emptySentenceNav } from './book_jobs.ts';
 import { buildBookLocations, locateContents } from './book_locations.ts';
 import type { BookRequests, FromBook, SentSection, ToBook } from './book_messages.ts';
 import { BookSearcher } from './book_searcher.ts';
+import { practise } from './practice.ts';
 import type { SectionModel } from './section_model.ts';
 import { SentenceIndex } from './sentence_index.ts';
 import { StepRunner } from './step_runner.ts';
@@ -16,7 +17,7 @@ export interface BookPort {
 }
 
 /** Which whole-book job goes first: a search is waited for, the others are only needed later. */
-const ranks = { search: 0, tocPages: 1, locations: 2, sentences: 3 };
+const ranks = { search: 0, tocPages: 1, locations: 2, sentences: 3, practice: 4 };
 
 /** Reads one book and answers the page's messages about it. Sections and files are answered before the next step of a job. */
 export class BookService {
@@ -27,6 +28,11 @@ export class BookService {
   constructor(port: BookPort) {
     this._port = port;
     port.onmessage = ({ data }) => void this._receive(data);
+  }
+
+  /** Makes use of the wait for a book. */
+  practise(): void {
+    void this._jobs.run(ranks.practice, practise());
   }
 
   stop(): void {
@@ -40,6 +46,7 @@ export class BookService {
     try {
       switch (message.name) {
         case 'open': {
+          this._jobs.stop();
           const book = BookDocument.open(message.payload);
           this._open = { book, searcher: new BookSearcher(book), sentences: undefined };
           return this._answer<'open'>(id, book.info);

@@ -7,6 +7,7 @@ interface Job {
 /** Runs long jobs a step at a time. Messages that came meanwhile are answered between two steps. */
 export class StepRunner {
   private _jobs: Job[] = [];
+  private _working = false;
 
   /** Jobs of a lower rank go first; those of one rank, in order. */
   run<Event, Value>(
@@ -24,22 +25,25 @@ export class StepRunner {
           return true;
         }
       };
-      const idle = this._jobs.length === 0;
       this._jobs = [...this._jobs, { rank, step }].sort((a, b) => a.rank - b.rank);
-      if (idle) void this._work();
+      void this._work();
     });
   }
 
+  /** Drops all jobs: what waits for them waits for ever. */
   stop(): void {
     this._jobs = [];
   }
 
   private async _work(): Promise<void> {
+    if (this._working) return;
+    this._working = true;
     while (this._jobs.length > 0) {
       await giveWay();
       const [job] = this._jobs;
       if (job?.step()) this._jobs = this._jobs.filter((each) => each !== job);
     }
+    this._working = false;
   }
 }
 
