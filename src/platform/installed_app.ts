@@ -11,14 +11,15 @@ export async function switchToNewVersion(): Promise<boolean> {
     if (!workers?.controller) return false;
     const waiting = (await workers.getRegistration())?.waiting;
     if (!waiting) return false;
-    const changed = new Promise<boolean>((resolve) => {
-      workers.addEventListener('controllerchange', () => resolve(true), { once: true });
-      setTimeout(resolve, patience, false);
+    const reloads = new Promise<boolean>((resolve) => {
+      // However late it comes: from then on the files are the new version's.
+      workers.addEventListener('controllerchange', () => {
+        location.reload();
+        resolve(true);
+      });
     });
     waiting.postMessage({ takeOver: true });
-    if (!(await changed)) return false;
-    location.reload();
-    return true;
+    return await Promise.race([reloads, new Promise<boolean>((resolve) => setTimeout(resolve, patience, false))]);
   } catch {
     // Where nothing may be stored there are no versions either.
     return false;
