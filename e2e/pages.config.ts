@@ -1,12 +1,13 @@
 import { readdirSync } from 'node:fs';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { knownWarnings } from '../tools/known_warnings.ts';
 
 /** Pages that only tests open, built beside the app and never into it: /e2e/pages/NAME.html. */
 export default defineConfig({
   // So that tests can draw Chinese on machines without a Chinese font.
   publicDir: 'assets/fonts',
-  plugins: [react()],
+  plugins: [react(), knownWarnings()],
   define: { 'import.meta.env.VITE_EDITION': '"reader"' },
   worker: { format: 'es' },
   build: {
