@@ -12,8 +12,8 @@ export function* buildBookLocations(book: BookSections): Generator<void, BookLoc
   const locations: BookLocation[] = [];
   let sinceMark = 0;
   let end: BookLocation | undefined;
-  for (const { index, model } of linearSections(book)) {
-    for (const { index: block, text } of model?.text.leaves ?? []) {
+  for (const { index } of linearSections(book.info)) {
+    for (const { index: block, text } of readSection(book, index)?.text.leaves ?? []) {
       if (text === '') continue;
       let offset = charactersPerLocation - sinceMark;
       for (; offset <= text.length; offset += charactersPerLocation) locations.push({ section: index, block, offset });

@@ -2,19 +2,24 @@ import { CfiMapper } from '../cfi/cfi_mapper.ts';
 import { pointInLeaf } from '../cfi/position_in_doc.ts';
 import type { LeafBlock } from '../dom/section_text.ts';
 import type { SearchEvent, SearchExcerpt, SearchResult } from './book_jobs.ts';
-import { linearSections, type BookSections } from './book_sections.ts';
+import { linearSections, readSection, type BookSections } from './book_sections.ts';
 import { chapterOf, tocSections } from './chapters.ts';
-import { findMatches, fold, type TextMatch } from './searchable_text.ts';
+import { findMatches, fold, lettersOf, type TextMatch } from './searchable_text.ts';
 import type { SectionModel } from './section_model.ts';
 
 const batchSize = 10;
 const resultLimit = 100;
 const excerptLength = 30;
+/** Five times War and Peace. */
+const heldLetters = 1 << 24;
 
 /** Searches the text of a book. A new search ends the one before it. */
 export class BookSearcher {
   private readonly _book: BookSections;
   private _running: number | undefined;
+  /** The letters of sections already searched: readers type on, and most sections hold no hit. */
+  private readonly _letters = new Map<number, string>();
+  private _lettersLeft = heldLetters;
 
   constructor(book: BookSections) {
     this._book = book;
@@ -39,7 +44,8 @@ export class BookSearcher {
     const { info } = this._book;
     const sections = tocSections(info);
     let found = 0;
-    for (const { index, model, done, total } of linearSections(this._book)) {
+    for (const { index, done, total } of linearSections(info)) {
+      const model = this._sectionWith(letters, index);
       const label = chapterOf(info.toc, sections, index)?.label.trim() ?? '';
       let batch: SearchResult[] = [];
       for (const result of model ? searchSection(model, letters, label) : []) {
@@ -56,6 +62,19 @@ export class BookSearcher {
       if (found === resultLimit) break;
     }
     yield { kind: 'done', id, truncated: found === resultLimit };
+  }
+
+  private _sectionWith(query: string, index: number): SectionModel | undefined {
+    const known = this._letters.get(index);
+    if (known !== undefined && !known.includes(query)) return undefined;
+    const model = readSection(this._book, index);
+    if (!model || known !== undefined) return model;
+    const letters = model.text.leaves.map(({ paragraph }) => lettersOf(paragraph)).join('\n');
+    if (letters.length <= this._lettersLeft) {
+      this._lettersLeft -= letters.length;
+      this._letters.set(index, letters);
+    }
+    return letters.includes(query) ? model : undefined;
   }
 }
 

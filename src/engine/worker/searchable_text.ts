@@ -17,9 +17,14 @@ export function fold(text: string): string {
   return text.replace(/[\x80-\u2e7f「」『』]/g, foldCharacter).replace(/\s/g, ' ').toLowerCase();
 }
 
+/** All letters of a paragraph that a search may find. */
+export function lettersOf(paragraph: ParagraphBox): string {
+  return fold(visibleText(paragraph));
+}
+
 /** Where the folded query stands in a paragraph. */
 export function* findMatches(paragraph: ParagraphBox, query: string): Generator<TextMatch> {
-  const folded = fold(visibleText(paragraph));
+  const folded = lettersOf(paragraph);
   let at = folded.indexOf(query);
   if (at < 0) return;
 

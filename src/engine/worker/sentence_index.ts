@@ -30,8 +30,8 @@ export class SentenceIndex {
 
   *build(language: string): Generator<JobProgress> {
     let before = 0;
-    for (const { index, model, done, total } of linearSections(this._book)) {
-      const starts = (model?.text.leaves ?? []).flatMap(({ index: leaf, paragraph }) => {
+    for (const { index, done, total } of linearSections(this._book.info)) {
+      const starts = (readSection(this._book, index)?.text.leaves ?? []).flatMap(({ index: leaf, paragraph }) => {
         return sentenceStarts(paragraph, language).map((offset) => ({ leaf, offset }));
       });
       this._sections.push({ section: index, before, starts });
