@@ -6,6 +6,8 @@ import type { TurnPlace } from './turn_place.ts';
 
 /** The page after the book's last one. It is an element of the screen and lies under the canvas with the pages. */
 export class EndPage extends ChangeNotifier {
+  private _element: HTMLElement | undefined;
+  private _x = 0;
   private _isMounted = false;
   private _isShown = false;
   private _preparing: Promise<boolean> | undefined;
@@ -16,7 +18,7 @@ export class EndPage extends ChangeNotifier {
     private readonly _engine: ReaderEngine,
     private readonly _screen: PageScreen,
     private readonly _host: HostRef,
-    private readonly _place: () => TurnPlace,
+    private readonly _turnPlace: () => TurnPlace,
   ) {
     super();
   }
@@ -33,6 +35,19 @@ export class EndPage extends ChangeNotifier {
 
   get exists(): boolean {
     return this._host.current.hasEndPage;
+  }
+
+  /** It moves the element itself: a turn doesn't wait for the screen to be built anew. */
+  attach(element: HTMLElement | undefined): void {
+    this._element = element;
+    this._place();
+  }
+
+  /** How far it lies from its place, to the right when positive. */
+  moveTo(x: number): void {
+    if (x === this._x) return;
+    this._x = x;
+    this._place();
   }
 
   /** True when the reader can turn onto it, or from it. */
@@ -79,8 +94,12 @@ export class EndPage extends ChangeNotifier {
     super.dispose();
   }
 
+  private _place(): void {
+    if (this._element) this._element.style.translate = this._x === 0 ? '' : `${this._x}px`;
+  }
+
   private async _mount(): Promise<boolean> {
-    const { samePage } = this._place();
+    const { samePage } = this._turnPlace();
     const epoch = this._epoch;
     const isCurrent = () => !this.disposed && this._epoch === epoch && samePage();
     await this._host.current.onPrepareEndDetail?.();

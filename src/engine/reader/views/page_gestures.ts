@@ -1,4 +1,5 @@
 import type { Offset } from '../../../common/geometry.ts';
+import { safeAreaInsets } from '../../../platform/safe_area.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import type { EndPage } from './end_page.ts';
 import type { PageTurns } from './page_turns.ts';
@@ -36,8 +37,6 @@ interface Press {
 
 /** Makes taps and turns of what one finger does. A second finger ends both. */
 export class PageGestures {
-  /** Text is being selected: the finger belongs to the selection. */
-  isSelecting = false;
   private readonly _pointers = new Set<number>();
   private _isMultiTouch = false;
   private _press: Press | undefined;
@@ -48,7 +47,8 @@ export class PageGestures {
     private readonly _endPage: EndPage,
     private readonly _taps: TextTaps,
     private readonly _host: HostRef,
-    private readonly _leftInset: () => number,
+    /** The finger belongs to the selection. */
+    private readonly _isSelecting: () => boolean,
   ) {}
 
   /** The finger on the screen does nothing more. */
@@ -72,7 +72,7 @@ export class PageGestures {
 
   move({ pointer, position, time }: PointerPoint): void {
     const press = this._press;
-    if (press?.pointer !== pointer || this._isMultiTouch || this.isSelecting || press.isScrolling) return;
+    if (press?.pointer !== pointer || this._isMultiTouch || this._isSelecting() || press.isScrolling) return;
     press.velocity.add(position, time);
     const velocity = press.velocity.at(time);
     const x = position.x - press.start.x;
@@ -89,7 +89,7 @@ export class PageGestures {
     if (Math.abs(y) > moveSlop && Math.abs(y) > Math.abs(x)) press.isVertical = true;
     if (press.isVertical || Math.abs(x) < turnSlop || Math.abs(x) <= Math.abs(y)) return;
 
-    if (!this._endPage.isShown && x > 0 && press.start.x <= this._leftInset() + backEdge) {
+    if (!this._endPage.isShown && x > 0 && press.start.x <= safeAreaInsets.value.left + backEdge) {
       this.reset();
       if (this._engine.chromeVisible) this._host.current.exit();
       else this._engine.requestUiToggle();
@@ -109,7 +109,7 @@ export class PageGestures {
     if (wasMultiTouch) return;
     if (this._turns.isDragging) {
       this._turns.releaseDrag(position, press.velocity.at(time));
-    } else if (!this._endPage.isShown && !this.isSelecting && !press.moved && time - press.time <= longestTap) {
+    } else if (!this._endPage.isShown && !this._isSelecting() && !press.moved && time - press.time <= longestTap) {
       this._taps.tap(position, time);
     }
   }

@@ -1,18 +1,19 @@
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import type { Size } from '../../../common/geometry.ts';
 import { memoryNotices } from '../../../platform/app_lifecycle.ts';
-import { safeAreaInsets } from '../../../platform/safe_area.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
-import { TurnController, type TurnSource } from '../turn/turn_controller.ts';
+import { TurnController } from '../turn/turn_controller.ts';
 import { EndPage } from './end_page.ts';
 import { PageGestures } from './page_gestures.ts';
+import { directionOfKey } from './page_keys.ts';
 import { PageLayer } from './page_layer.ts';
 import type { PageScreen, ScreenView } from './page_screen.ts';
 import { PageTurns } from './page_turns.ts';
 import type { HostRef } from './reader_view_host.ts';
 import { TextTaps } from './text_taps.ts';
 import { turnPlaceOf } from './turn_place.ts';
+import type { KeyPress } from './use_keys.ts';
 
 /** The paged view of one engine: draws its pages, and turns them by finger, key and on the engine's behalf. */
 export class ReaderViewState extends ChangeNotifier implements ScreenView {
@@ -27,6 +28,7 @@ export class ReaderViewState extends ChangeNotifier implements ScreenView {
   private _layoutSignature: string;
   private _navigationGeneration: number;
   private _isFlowing: boolean;
+  private _isSelecting = false;
 
   constructor(
     private readonly _engine: ReaderEngine,
@@ -47,7 +49,7 @@ export class ReaderViewState extends ChangeNotifier implements ScreenView {
         else void _engine.prev('tap');
       },
     });
-    this.gestures = new PageGestures(_engine, this._turns, this.endPage, this._taps, host, () => safeAreaInsets.value.left);
+    this.gestures = new PageGestures(_engine, this._turns, this.endPage, this._taps, host, () => this._isSelecting);
     this._turns.onDragOver = () => this.gestures.reset();
     this._layer = new PageLayer(_engine, this._turn, _screen, viewport);
     this._layoutSignature = _engine.layoutSignature;
@@ -70,7 +72,7 @@ export class ReaderViewState extends ChangeNotifier implements ScreenView {
 
   /** The page after the book's last one takes input. */
   get isEndPageLive(): boolean {
-    return this.endPage.isShown && !this._engine.turnInProgress;
+    return this.endPage.isShown && this._turn.phase === 'idle';
   }
 
   attachViewport(size: Size, devicePixelRatio: number): void {
@@ -96,13 +98,19 @@ export class ReaderViewState extends ChangeNotifier implements ScreenView {
     this._layer.prepare();
   }
 
-  next(source: TurnSource): void {
-    void this._turns.nextOrReachEnd(source);
+  pressKey(press: KeyPress): void {
+    const direction = directionOfKey(press, this._engine.book?.rtl ?? false);
+    if (direction === 'prev') void (this.endPage.isShown ? this.returnFromEndPage() : this._engine.prev('key'));
+    else if (direction) void this._turns.nextOrReachEnd('key');
+  }
+
+  get isSelecting(): boolean {
+    return this._isSelecting;
   }
 
   /** Text is being selected, or no longer. */
   setSelecting(isSelecting: boolean): void {
-    this.gestures.isSelecting = isSelecting;
+    this._isSelecting = isSelecting;
     if (!isSelecting) return;
     this._turns.cancelPending();
     this._taps.cancel();

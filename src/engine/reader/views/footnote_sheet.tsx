@@ -1,0 +1,15 @@
+import type { ViewContext } from '../../../common/view_context.ts';
+import { showVunaPanelSheet } from '../../../common/widgets/panel_sheet.tsx';
+import styles from './footnote_sheet.module.css';
+
+/** Shows a footnote without leaving its page; resolves when it is closed. */
+export function showFootnoteSheet(context: Pick<ViewContext, 'navigator' | 'tr'>, text: string): Promise<void> {
+  const title = context.tr('脚注', 'Footnote');
+  const build = () => (
+    <div className={styles.note}>
+      <h2>{title}</h2>
+      <p data-testid="footnote-body">{text}</p>
+    </div>
+  );
+  return showVunaPanelSheet(context, build, { key: 'footnote', label: title, handle: true });
+}

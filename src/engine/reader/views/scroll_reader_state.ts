@@ -1,0 +1,195 @@
+import { clamp } from '../../../common/clamp.ts';
+import type { Size } from '../../../common/geometry.ts';
+import { safeAreaInsets } from '../../../platform/safe_area.ts';
+import type { Canvas } from '../../../skia/canvas.ts';
+import type { ReaderEngine } from '../reader_engine.ts';
+import { backEdge, longestTap, moveSlop, type PointerPoint } from './page_gestures.ts';
+import { paintFlow } from './paint_flow.ts';
+import type { PageScreen, ScreenView } from './page_screen.ts';
+import type { HostRef } from './reader_view_host.ts';
+import { type ScrollRoom, ScrollMotion } from './scroll_motion.ts';
+import { TextTaps } from './text_taps.ts';
+import type { KeyPress } from './use_keys.ts';
+import type { PointerListener } from './use_pointers.ts';
+import { VelocityTracker } from './velocity_tracker.ts';
+
+/** So far beyond the end of a section the next one comes. */
+const pullToNext = 48;
+const backSlop = 8;
+
+interface Press {
+  readonly pointer: number;
+  readonly start: PointerPoint;
+  readonly velocity: VelocityTracker;
+  last: PointerPoint;
+  moved: boolean;
+  isScrolling: boolean;
+}
+
+/** The section as one flow under the finger. The engine holds the offset, and moves the flow when it moves by itself. */
+export class ScrollReaderState implements ScreenView, PointerListener {
+  private readonly _motion: ScrollMotion;
+  private readonly _taps: TextTaps;
+  private readonly _endings: (() => void)[] = [];
+  private readonly _pointers = new Set<number>();
+  private _isMultiTouch = false;
+  private _press: Press | undefined;
+  private _viewport: Size = { width: 0, height: 0 };
+  private _section: number;
+  private _isAdvancing = false;
+
+  constructor(
+    private readonly _engine: ReaderEngine,
+    private readonly _screen: PageScreen,
+    private readonly _host: HostRef,
+    /** Pulling the first screen down is for the bookmark. */
+    private readonly _pullBookmark: boolean,
+    private readonly _isSelecting: () => boolean,
+  ) {
+    this._section = _engine.sectionIndex;
+    this._motion = new ScrollMotion(_screen.clock, () => this._room, (isOver) => this._scrolled(isOver));
+    this._motion.jumpTo(_engine.scrollOffset);
+    this._taps = new TextTaps(_engine, _host, () => this._viewport.width);
+    for (const notifier of [_engine.highlights, _engine.autoPageGuide]) {
+      const repaint = () => _screen.repaint();
+      notifier.addListener(repaint);
+      this._endings.push(() => notifier.removeListener(repaint));
+    }
+    const follow = () => this._followEngine();
+    _engine.pageVersion.addListener(follow);
+    this._endings.push(() => _engine.pageVersion.removeListener(follow));
+  }
+
+  attachViewport(size: Size, devicePixelRatio: number): void {
+    this._viewport = size;
+    this._engine.attachViewport(size, devicePixelRatio);
+    this._screen.repaint();
+  }
+
+  paint(canvas: Canvas): void {
+    paintFlow(canvas, this._engine, this._viewport, this._motion.offset);
+  }
+
+  imagesLost(): void {}
+
+  down(point: PointerPoint): void {
+    this._pointers.add(point.pointer);
+    if (this._pointers.size > 1 || this._press) {
+      this._isMultiTouch = true;
+      return;
+    }
+    const velocity = new VelocityTracker();
+    velocity.add(point.position, point.time);
+    // A flow that runs is stopped, and the finger that stopped it is no tap.
+    const isScrolling = this._motion.isMoving;
+    if (isScrolling) this._motion.hold();
+    this._press = { pointer: point.pointer, start: point, last: point, velocity, moved: isScrolling, isScrolling };
+  }
+
+  move(point: PointerPoint): void {
+    const press = this._press;
+    if (press?.pointer !== point.pointer || this._isSelecting()) return;
+    press.velocity.add(point.position, point.time);
+    const x = point.position.x - press.start.position.x;
+    const y = point.position.y - press.start.position.y;
+    if (!press.moved && Math.hypot(x, y) > moveSlop) {
+      press.moved = true;
+      this._taps.cancel();
+      if (this._engine.autoPageActive) this._engine.stopAutoPage();
+    }
+    if (press.isScrolling) {
+      this._motion.dragBy(press.last.position.y - point.position.y);
+    } else if (x >= backSlop && x > Math.abs(y) && press.start.position.x <= safeAreaInsets.value.left + backEdge) {
+      this._press = undefined;
+      if (this._engine.chromeVisible) this._host.current.exit();
+      else this._engine.requestUiToggle();
+      return;
+    } else if (press.moved && Math.abs(y) > Math.abs(x)) {
+      press.isScrolling = true;
+      this._beginScrolling();
+      this._motion.hold();
+    }
+    press.last = point;
+  }
+
+  up(point: PointerPoint): void {
+    const wasMultiTouch = this._isMultiTouch;
+    const press = this._lift(point.pointer);
+    if (!press) return;
+    if (press.isScrolling) this._motion.release(-press.velocity.at(point.time).y);
+    else if (!wasMultiTouch && !press.moved && !this._isSelecting() && point.time - press.start.time <= longestTap) {
+      this._taps.tap(point.position, point.time);
+    }
+  }
+
+  cancel(pointer: number): void {
+    if (this._lift(pointer)?.isScrolling) this._motion.release(0);
+  }
+
+  wheel(distance: number): void {
+    if (!this._motion.isMoving) this._beginScrolling();
+    this._motion.scrollBy(distance);
+  }
+
+  pressKey({ key }: KeyPress): void {
+    if (key === 'ArrowLeft' || key === 'ArrowUp') void this._engine.prev('key');
+    if (key === 'ArrowRight' || key === 'ArrowDown') void this._engine.next('key');
+  }
+
+  dispose(): void {
+    for (const end of this._endings) end();
+    this._motion.dispose();
+    this._taps.dispose();
+  }
+
+  private get _room(): ScrollRoom {
+    const layout = this._engine.currentSectionLayout;
+    const end = layout ? Math.max(0, layout.flowHeight - layout.spec.contentHeight) : 0;
+    return { end, height: this._viewport.height };
+  }
+
+  private _lift(pointer: number): Press | undefined {
+    this._pointers.delete(pointer);
+    if (this._pointers.size === 0) this._isMultiTouch = false;
+    const press = this._press;
+    if (press?.pointer !== pointer) return undefined;
+    this._press = undefined;
+    return press;
+  }
+
+  private _beginScrolling(): void {
+    this._engine.clearHitHighlight();
+    if (this._engine.chromeVisible) this._engine.requestUiToggle();
+  }
+
+  private _scrolled(isOver: boolean): void {
+    this._screen.repaint();
+    this._engine.scrollTo(this._motion.offset);
+    if (isOver || this._isAdvancing) return;
+    const { overscroll } = this._motion;
+    if (overscroll > pullToNext) void this._advance('next');
+    else if (overscroll < -pullToNext && !this._pullBookmark) void this._advance('prev');
+  }
+
+  private async _advance(direction: 'next' | 'prev'): Promise<void> {
+    this._isAdvancing = true;
+    try {
+      await this._engine[direction]('drag');
+    } finally {
+      this._isAdvancing = false;
+    }
+  }
+
+  private _followEngine(): void {
+    const { sectionIndex, scrollOffset, autoPageActive } = this._engine;
+    const isOtherSection = sectionIndex !== this._section;
+    this._section = sectionIndex;
+    const step = Math.abs(scrollOffset - this._motion.offset);
+    // What the engine has rounded is no step; a flow that scrolls by itself makes small ones.
+    const least = isOtherSection || autoPageActive ? 0 : 1;
+    if (isOtherSection || (!this._motion.isMoving && step > least)) {
+      this._motion.jumpTo(clamp(scrollOffset, 0, Math.max(this._room.end, 0)));
+    }
+    this._screen.repaint();
+  }
+}

@@ -1,0 +1,24 @@
+import { type RefObject, useEffect } from 'react';
+import { useViewContext } from '../../../common/view_context.ts';
+
+/** The keys that views know. */
+export interface KeyPress {
+  readonly key: string;
+  readonly shiftKey: boolean;
+}
+
+/** Hears keys while nothing lies over the page and nothing beside the view is being used. */
+export function useKeys(area: RefObject<HTMLElement | null>, onKey: (press: KeyPress) => void): void {
+  const context = useViewContext();
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => {
+      const target = event.target as Element;
+      const element = area.current;
+      if (event.repeat || event.isComposing || !element || !context.isTopRoute) return;
+      if (target.closest('input, textarea, select, [contenteditable]')) return;
+      if (target.contains(element) || element.contains(target)) onKey(event);
+    };
+    window.addEventListener('keydown', listen);
+    return () => window.removeEventListener('keydown', listen);
+  }, [area, context, onKey]);
+}

@@ -1,0 +1,47 @@
+import { type RefObject, useEffect } from 'react';
+import type { PointerPoint } from './page_gestures.ts';
+
+/** Hears every finger that goes down on an element until it leaves the screen, wherever that is. */
+export interface PointerListener {
+  /** `target` is the innermost element below the finger. */
+  down(point: PointerPoint, target: Element): void;
+  move(point: PointerPoint): void;
+  up(point: PointerPoint): void;
+  /** The browser or the system has taken the finger over. */
+  cancel(pointer: number): void;
+}
+
+export function usePointers(area: RefObject<HTMLElement | null>, listener: PointerListener): void {
+  useEffect(() => {
+    const element = area.current!;
+    const ending = new AbortController();
+    const { signal } = ending;
+    const pointOf = (event: PointerEvent): PointerPoint => {
+      const { left, top } = element.getBoundingClientRect();
+      const position = { x: event.clientX - left, y: event.clientY - top };
+      return { pointer: event.pointerId, position, time: event.timeStamp };
+    };
+    const onDown = (event: PointerEvent) => {
+      if (event.button !== 0) return;
+      const target = event.target as Element;
+      // Fingers stay with the element by themselves, a mouse does not.
+      target.setPointerCapture(event.pointerId);
+      listener.down(pointOf(event), target);
+    };
+    element.addEventListener('pointerdown', onDown, { signal });
+    element.addEventListener('pointermove', (event) => listener.move(pointOf(event)), { signal });
+    element.addEventListener('pointerup', (event) => listener.up(pointOf(event)), { signal });
+    for (const type of ['pointercancel', 'lostpointercapture'] as const) {
+      element.addEventListener(type, (event) => listener.cancel(event.pointerId), { signal });
+    }
+    return () => ending.abort();
+  }, [area, listener]);
+}
+
+/** Whether something between the touched element and `area` scrolls sideways by itself. */
+export function scrollsSideways(target: Element, area: Element): boolean {
+  for (let element: Element | null = target; element && element !== area; element = element.parentElement) {
+    if (element.scrollWidth > element.clientWidth && /auto|scroll/.test(getComputedStyle(element).overflowX)) return true;
+  }
+  return false;
+}

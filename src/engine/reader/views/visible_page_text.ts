@@ -1,0 +1,18 @@
+import { ReadingText } from '../reading_text.ts';
+import type { ReaderEngine } from '../reader_engine.ts';
+import { textFragmentsOf, textOfLine } from '../text_fragments.ts';
+
+/** What can be read on the page, a paragraph at a time, with what pictures say of themselves. */
+export function visiblePageText(engine: ReaderEngine): string[] {
+  return engine.visibleFragments
+    .flatMap((fragment) => {
+      const { box } = fragment.block;
+      if (box.kind === 'image') return [box.alt ?? ''];
+      return textFragmentsOf([fragment]).map((text) => {
+        const { start } = textOfLine(text, text.firstLine);
+        const { end } = textOfLine(text, text.lastLine);
+        return new ReadingText(text.box).slice({ start, end });
+      });
+    })
+    .filter((text) => text.trim() !== '');
+}
