@@ -1,8 +1,9 @@
 // How fast the book worker answers in Chromium: npm run bench:books [-- port]
 import { availableParallelism, loadavg } from 'node:os';
 import { chromium, type Page } from '@playwright/test';
-import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
+import { strFromU8, unzipSync } from 'fflate';
 import { build, preview } from 'vite';
+import { testBook } from '../../src/engine/worker/test_book.ts';
 import { chromiumArgs, ensureChromium } from '../chromium.mjs';
 import { corpusBook } from '../corpus.ts';
 
@@ -19,7 +20,12 @@ function report(what: string, limit: number, times: readonly number[]): void {
 
 const outDir = `node_modules/.cache/vuna/bench-${port}`;
 await build({ configFile: 'e2e/pages.config.ts', logLevel: 'error', build: { outDir, emptyOutDir: true } });
-const server = await preview({ configFile: false, logLevel: 'error', build: { outDir }, preview: { host: 'localhost', port, strictPort: true } });
+const server = await preview({
+  configFile: false,
+  logLevel: 'error',
+  build: { outDir },
+  preview: { host: 'localhost', port, strictPort: true },
+});
 const browser = await chromium.launch({ executablePath: ensureChromium(), args: chromiumArgs });
 try {
   const page = await browser.newPage();
@@ -49,7 +55,7 @@ try {
 console.log(`${'ms'.padEnd(60)}median  worst  limit`);
 for (const [what, ...times] of rows) console.log(what.padEnd(58), ...times.map((time) => time.toFixed(1).padStart(6)));
 const load = loadavg()[0]! / availableParallelism();
-if (load > 0.8) console.log(`The machine was busy (${load.toFixed(1)} programs a core), so that all of this took longer.`);
+if (load > 0.8) console.log(`The machine was busy (${load.toFixed(1)} programs a core): all of this took longer.`);
 
 function measureNovel(page: Page) {
   return page.evaluate(async () => {
@@ -120,9 +126,5 @@ function oneLongChapter(size: number): Uint8Array {
   for (const name of chapters) {
     if (body.length < size) body += /<body[^>]*>([^]*)<\/body>/.exec(strFromU8(files[name]!))![1]!;
   }
-  return zipSync({
-    'META-INF/container.xml': strToU8('<container xmlns="urn:oasis:names:tc:opendocument:xmlns:container"><rootfiles><rootfile full-path="book.opf"/></rootfiles></container>'),
-    'book.opf': strToU8('<package xmlns="http://www.idpf.org/2007/opf"><metadata/><manifest><item id="a" href="a.xhtml" media-type="application/xhtml+xml"/></manifest><spine><itemref idref="a"/></spine></package>'),
-    'a.xhtml': strToU8(`<html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops"><head><title/></head><body>${body}</body></html>`),
-  });
+  return testBook([body]);
 }

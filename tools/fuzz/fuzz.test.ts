@@ -5,9 +5,12 @@ import { readWholeBook } from './read_whole_book.ts';
 
 const book = testBook(
   [
-    '<h1 id="a">One</h1><style>p { margin: 1em } @media screen { i::before { content: "x" } }</style><p>The <i>first</i> part.<br/>It &amp; ends.</p>',
-    '<table><tr><td colspan="2">The cell</td></tr><tr><td rowspan="2">A</td><td>B</td></tr></table><ol start="3"><li>The item<ul><li/></ul></li></ol>',
-    '<p><ruby>漢<rt>かん</rt></ruby>字。</p><svg xmlns="http://www.w3.org/2000/svg"><text>The picture</text></svg><pre>a\n  b</pre>',
+    `<h1 id="a">One</h1><style>p { margin: 1em } @media screen { i::before { content: "x" } }</style>
+      <p>The <i>first</i> part.<br/>It &amp; ends.</p>`,
+    `<table><tr><td colspan="2">The cell</td></tr><tr><td rowspan="2">A</td><td>B</td></tr></table>
+      <ol start="3"><li>The item<ul><li/></ul></li></ol>`,
+    `<p><ruby>漢<rt>かん</rt></ruby>字。</p><pre>a\n  b</pre>
+      <svg xmlns="http://www.w3.org/2000/svg"><text>The picture</text></svg>`,
   ],
   [['One', '0.xhtml#a'], ['Two', '1.xhtml'], ['Three', '2.xhtml']],
 );

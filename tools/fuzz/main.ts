@@ -102,8 +102,9 @@ function watchProcess(
     });
     child.on('exit', (code, signal) => {
       clearTimeout(timer);
-      if (code !== 0 && signal !== 'SIGTERM') onFault(signal === 'SIGKILL' ? 'hangs' : `ends the process (${signal ?? code})`);
-      resolve(code !== 0 && signal !== 'SIGTERM' ? seed + 1 : seed);
+      const isSound = code === 0 || signal === 'SIGTERM';
+      if (!isSound) onFault(signal === 'SIGKILL' ? 'hangs' : `ends the process (${signal ?? code})`);
+      resolve(isSound ? seed : seed + 1);
     });
   });
 }

@@ -60,11 +60,12 @@ function mutateFiles(files: Unzipped, random: Random): void {
 
 const oddities = [
   '<', '>', '&', '"', ']]>', '<!--', '<![CDATA[', '&#x110000;', '&#0;', '&undeclared;', '\0', '\ufeff', '\ud800',
-  '</p></div></body></html>', '<table><tr><td rowspan="999999999" colspan="999999999">', '<br/>', '<ruby><rt>', '<select><svg><p>',
+  '</p></div></body></html>', '<table><tr><td rowspan="999999999" colspan="999999999">', '<br/>', '<ruby><rt>',
+  '<select><svg><p>',
   '<div>'.repeat(3000), '<b><i>'.repeat(500), '<!DOCTYPE a [<!ENTITY a "&b;&b;"><!ENTITY b "&a;&a;">]>&a;',
-  '<ol start="-99999999999999999999" reversed="">', '<img src="../../../../etc/passwd" width="1e999"/>', '<base href="http://x/"/>',
-  ' style="margin:1e99em;font:bold 1px/0 x;text-indent:calc(1px" ', '{', '}', '/*', '@import "core.css";', '@media{@media{',
-  ':not(:not(*)) > * ~ * + *::before{', 'a,'.repeat(2000), '\\', '%', '%zz#', ' properties="nav" ', ' linear="no" ',
+  '<ol start="-99999999999999999999" reversed="">', '<img src="../../../../etc/passwd" width="1e999"/>',
+  '<base href="http://x/"/>', ' style="margin:1e99em;font:bold 1px/0 x;text-indent:calc(1px" ',
+  '{', '}', '/*', '@import "core.css";', '@media{@media{', ':not(:not(*)) > * ~ * + *::before{', 'a,'.repeat(2000), '\\', '%', '%zz#', ' properties="nav" ', ' linear="no" ',
 ];
 
 function pick<T>(values: readonly T[], random: Random): T {

@@ -14,15 +14,15 @@ test('reads sections, ids, offsets and ranges, with escapes and what it has no u
   expect(Cfi.tryParse('!/4/2')?.spineIndex).toBe(-1);
 });
 
-test.each(['', 'epubcfi()', 'chapter 1', '/6/4!/4/2:', '/6/4!:3', '/6/4!/4/1:3/2', '/6/4!/4,/2', '/6/4!/4,/1,/2,/3', '/6/99999999999999999999', '/6/4!/4[a'])(
-  'refuses "%s"',
-  (text) => expect(Cfi.tryParse(text)).toBeUndefined(),
-);
+test.each([
+  '', 'epubcfi()', 'chapter 1', '/6/4!/4/2:', '/6/4!:3', '/6/4!/4/1:3/2', '/6/4!/4,/2', '/6/4!/4,/1,/2,/3',
+  '/6/99999999999999999999', '/6/4!/4[a',
+])('refuses "%s"', (text) => expect(Cfi.tryParse(text)).toBeUndefined());
 
 test('sorts in document order', () => {
   const sorted = [
-    '/6/4', '/6/4!/4/2', '/6/4!/4/2/1:3', '/6/4!/4/2/1:12', '/6/4!/4/2,/1:12,/1:20', '/6/4!/4/2,/1:12,/3:1', '/6/4!/4/2/2/1:0',
-    '/6/4!/4/10/1:0', '/6/10!/4/2/1:0',
+    '/6/4', '/6/4!/4/2', '/6/4!/4/2/1:3', '/6/4!/4/2/1:12', '/6/4!/4/2,/1:12,/1:20', '/6/4!/4/2,/1:12,/3:1',
+    '/6/4!/4/2/2/1:0', '/6/4!/4/10/1:0', '/6/10!/4/2/1:0',
   ].map((text) => Cfi.tryParse(text)!);
   for (let i = 0; i < sorted.length; i++) {
     for (let j = 0; j < sorted.length; j++) {

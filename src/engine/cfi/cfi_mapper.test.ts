@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { corpus, corpusBook } from '../../../tools/corpus.ts';
 import { BookDocument } from '../book/book_document.ts';
-import { descendants, type RNode, type RText } from '../dom/node_tree.ts';
+import { descendants, type RElement, type RNode } from '../dom/node_tree.ts';
 import { testBook } from '../worker/test_book.ts';
 import { Cfi } from './cfi.ts';
 import { CfiMapper } from './cfi_mapper.ts';
@@ -14,11 +14,13 @@ function sectionOf(body: string) {
   return { model, mapper: new CfiMapper(model.document, 0) };
 }
 
+const textsIn = (element: RElement) => [...descendants(element)].filter((node) => node.kind === 'text');
 const textOf = (node: RNode) => (node.kind === 'text' ? node.text : node.tag);
 
 test('makes points and ranges, and refuses text of another section', () => {
   const { model, mapper } = sectionOf('<p id="a">One <b>two</b> three</p><p>Four</p>');
-  const [one, two, three, four] = [...descendants(model.document.byId('a')!.parent!)].filter((node) => node.kind === 'text') as RText[];
+  const body = model.document.byId('a')!.parent!;
+  const [one, two, three, four] = textsIn(body);
   expect(mapper.fromPoint(two!, 99)).toBe('epubcfi(/6/2!/4/2/2/1:3)');
   expect(mapper.fromRange(one!, 1, three!, 2)).toBe('epubcfi(/6/2!/4/2,/1:1,/3:2)');
   expect(mapper.fromRange(one!, 1, one!, 3)).toBe('epubcfi(/6/2!/4/2,/1:1,/1:3)');
@@ -66,7 +68,7 @@ test.skipIf(!corpus)('every place in the sample books comes back from its positi
     for (const { index } of book.info.spine) {
       const model = book.section(index);
       const mapper = new CfiMapper(model.document, index);
-      const texts = [...descendants(model.document.root)].filter((node) => node.kind === 'text');
+      const texts = textsIn(model.document.root);
       // Formulas make half a million texts of some chapters: there, one in a few stands for its neighbours.
       for (let i = 0; i < texts.length; i += 1 + Math.floor(texts.length / 1000)) {
         const node = texts[i]!;
@@ -82,7 +84,8 @@ test.skipIf(!corpus)('every place in the sample books comes back from its positi
           const offset = leaf.runStarts[i]! + (run.text.length >> 1);
           const point = pointInLeaf(leaf, offset);
           const back = positionInDoc(model, point.node, point.offset);
-          if (back.leaf !== leaf.index || back.offset !== offset) wrong.push(`${name} ${index} ${leaf.index}:${offset}`);
+          const isSame = back.leaf === leaf.index && back.offset === offset;
+          if (!isSame) wrong.push(`${name} ${index} ${leaf.index}:${offset}`);
         });
       }
     }

@@ -3,6 +3,12 @@ import { descendants, type RElement, type RNode, type RText } from '../dom/node_
 import type { LeafBlock, SectionText } from '../dom/section_text.ts';
 import type { SectionModel } from '../worker/section_model.ts';
 
+/** A place in a text node. */
+export interface TextPoint {
+  readonly node: RText;
+  readonly offset: number;
+}
+
 /** A place in a section's text. */
 export interface LeafPosition {
   readonly leaf: number;
@@ -24,15 +30,18 @@ export function positionInDoc({ text }: Pick<SectionModel, 'text'>, node: RNode,
   const next = nextRun(text, node);
   const after = next && text.leaves[next.leaf]!;
   const inAfter = after && (next.run > firstRealRun(after) || holds(after, node, text.leaves[next.leaf - 1]));
-  // Text without a run is white space that doesn't show: it has a place between its neighbours.
-  if (inAfter) return { leaf: next.leaf, offset: node.kind === 'text' ? after.runStarts[next.run]! : after.text.length };
+  if (inAfter) {
+    // Text without a run is white space that doesn't show: it has a place between its neighbours.
+    const offset = node.kind === 'text' ? after.runStarts[next.run]! : after.text.length;
+    return { leaf: next.leaf, offset };
+  }
   const before = text.leaves[next ? next.leaf - 1 : text.leaves.length - 1];
   if (before && holds(before, node, after)) return { leaf: before.index, offset: before.text.length };
   return { leaf: next?.leaf ?? text.leaves.length, offset: 0 };
 }
 
 /** The text node and raw offset of a place in a leaf. Between two runs, the end of a range belongs to the first. */
-export function pointInLeaf(leaf: LeafBlock, offset: number, edge: 'start' | 'end' = 'start'): { node: RText; offset: number } {
+export function pointInLeaf(leaf: LeafBlock, offset: number, edge: 'start' | 'end' = 'start'): TextPoint {
   const character = edge === 'end' ? offset - 1 : Math.min(offset, leaf.text.length - 1);
   const index = Math.max(0, leaf.runStarts.findLastIndex((start) => start <= character));
   const run = leaf.runs[index]!;
@@ -83,8 +92,9 @@ function* from(node: RNode): Generator<RNode> {
 /** Whether a leaf's paragraph has the node below it. Text beside blocks has their common parent: that tells nothing. */
 function holds(leaf: LeafBlock, node: RNode, neighbour: LeafBlock | undefined): boolean {
   const { element } = leaf.paragraph;
-  const shared = neighbour && (neighbour.paragraph.element === element || isBelow(neighbour.paragraph.element, element));
-  return !shared && isBelow(node, element);
+  const beside = neighbour?.paragraph.element;
+  const isShared = beside && (beside === element || isBelow(beside, element));
+  return !isShared && isBelow(node, element);
 }
 
 function isBelow(node: RNode, ancestor: RElement): boolean {

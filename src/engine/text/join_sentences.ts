@@ -31,7 +31,7 @@ export function joinSentences(text: string, ends: Iterable<number>, language: st
   return sentences;
 }
 
-/** A quotation mark belongs to the words it touches: 。“他 opens the next sentence, the last one of « Ah ! » ends its own. */
+/** A quotation mark belongs to the words it touches: 。“他 opens a sentence, the last mark of « Ah ! » ends one. */
 function besideQuotes(text: string, cut: number): number {
   if (/[“‘「『（《«(]/.test(text.charAt(cut - 1)) && /\S/.test(text.charAt(cut))) return cut - 1;
   return cut + (/^[»”]\s+/.exec(text.slice(cut, cut + 8))?.[0].length ?? 0);

@@ -2,9 +2,11 @@ import { joinSentences } from './join_sentences.ts';
 import type { Segment, TextSegmenter } from './text_segmenter.ts';
 
 const sentenceEnd = /[.!?…]+["'”’»)\]]*\s+|[。！？]+[”’」』）》]*\s*|\n\s*/g;
-/** Scripts without spaces between words fall into single characters. */
-const word =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]\p{M}*|(?:(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])[\p{L}\p{N}]\p{M}*|(?<=\p{L}\p{M}*)['’](?=\p{L}))+/gu;
+/** Written without spaces between words, which fall into single characters here. */
+const unspaced = '[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}]';
+const letter = `(?!${unspaced})[\\p{L}\\p{N}]\\p{M}*`;
+const apostrophe = "(?<=\\p{L}\\p{M}*)['’](?=\\p{L})";
+const word = new RegExp(`${unspaced}\\p{M}*|(?:${letter}|${apostrophe})+`, 'gu');
 
 /** Finds sentences and words by punctuation and letters alone, for platforms that can't do better. */
 export class RuleTextSegmenter implements TextSegmenter {

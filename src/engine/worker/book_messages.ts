@@ -45,7 +45,9 @@ export interface BookNotices {
 
 type Calls = BookRequests & BookStreams & BookNotices;
 
-export type ToBook = { [Name in keyof Calls]: { id: number; name: Name; payload: Calls[Name]['payload'] } }[keyof Calls];
+export type ToBook = {
+  [Name in keyof Calls]: { readonly id: number; readonly name: Name; readonly payload: Calls[Name]['payload'] };
+}[keyof Calls];
 
 export type FromBook =
   | { readonly id: number; readonly value: unknown }

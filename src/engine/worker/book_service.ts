@@ -19,7 +19,7 @@ export interface BookPort {
 /** Which whole-book job goes first: a search is waited for, the others are only needed later. */
 const ranks = { search: 0, tocPages: 1, locations: 2, sentences: 3, practice: 4 };
 
-/** Reads one book and answers the page's messages about it. Sections and files are answered before the next step of a job. */
+/** Reads one book and answers the page's messages: sections and files before the next step of a long job. */
 export class BookService {
   private readonly _port: BookPort;
   private readonly _jobs = new StepRunner();
@@ -84,7 +84,8 @@ export class BookService {
     } catch (error) {
       debugLog(`Book request "${message.name}": ${describeError(error)}`);
       const code = error instanceof BookOpenException ? error.code : 'error';
-      this._port.postMessage({ id, error: { code, message: error instanceof Error ? error.message : String(error) } }, []);
+      const text = error instanceof Error ? error.message : String(error);
+      this._port.postMessage({ id, error: { code, message: text } }, []);
     }
   }
 

@@ -24,11 +24,15 @@ async function eventsOf<T>(stream: AsyncIterable<T>): Promise<T[]> {
   return events;
 }
 
-const resultsOf = (events: readonly SearchEvent[]) => events.flatMap((event) => (event.kind === 'batch' ? event.results : []));
+const resultsOf = (events: readonly SearchEvent[]) =>
+  events.flatMap((event) => (event.kind === 'batch' ? event.results : []));
 
 test('a section arrives with its tree, ids and texts joined up again', async () => {
   const worker = await open(['<h1 id="top" class="x">One</h1><p>Two <b>three</b></p>'], [['One', '0.xhtml#top']]);
-  expect(await worker.ready).toMatchObject({ title: 'Test', toc: [{ id: 0, label: 'One', href: '0.xhtml#top', depth: 0 }] });
+  expect(await worker.ready).toMatchObject({
+    title: 'Test',
+    toc: [{ id: 0, label: 'One', href: '0.xhtml#top', depth: 0 }],
+  });
   const { document, text } = await worker.section(0);
   expect(document.byId('top')?.attributes).toEqual({ id: 'top' });
   expect(text.leaves.map((leaf) => leaf.text)).toEqual(['One', 'Two three']);
@@ -132,7 +136,12 @@ test('a cancelled or replaced search says no more', async () => {
 
 test('locations stand every 1024 characters and at the end, and the contents know theirs', async () => {
   const worker = await open(
-    [`<p>${'a'.repeat(1000)}</p><p id="b">${'b'.repeat(100)}</p>`, { body: `<p>${'x'.repeat(5000)}</p>`, linear: false }, `<p>${'c'.repeat(948)}<i id="i"/></p>`, '<p/>'],
+    [
+      `<p>${'a'.repeat(1000)}</p><p id="b">${'b'.repeat(100)}</p>`,
+      { body: `<p>${'x'.repeat(5000)}</p>`, linear: false },
+      `<p>${'c'.repeat(948)}</p>`,
+      '<p/>',
+    ],
     [['A', '0.xhtml'], ['B', '0.xhtml#b'], ['C', '2.xhtml'], ['No such id', '2.xhtml#z'], ['Empty', '3.xhtml']],
   );
   const locations = await worker.buildLocations();
@@ -159,7 +168,8 @@ test('sentences are numbered through the book, and the next ones are listed with
   expect(await eventsOf(worker.buildSentenceIndex('en'))).toHaveLength(3);
   const { index, total, items } = await worker.sentenceNav(cfi);
   expect([index, total]).toEqual([2, 8]);
-  expect(items.map((item) => [item.index, item.text])).toEqual([[3, 'Three.'], [4, 'Four.'], [5, 'Five.'], [6, '1. Six.'], [7, 'Seven.']]);
+  expect(items.map((item) => item.index)).toEqual([3, 4, 5, 6, 7]);
+  expect(items.map((item) => item.text)).toEqual(['Three.', 'Four.', 'Five.', '1. Six.', 'Seven.']);
   expect((await worker.sentenceNav(items[3]!.cfi)).index).toBe(6);
   expect((await worker.sentenceNav(items[4]!.cfi)).items).toEqual([]);
 });

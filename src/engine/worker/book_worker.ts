@@ -4,7 +4,8 @@ import { RDocument } from '../dom/node_tree.ts';
 import { SectionText } from '../dom/section_text.ts';
 import { BookWorkerException } from './book_errors.ts';
 import type { BookLocations, SearchEvent, SentenceNav } from './book_jobs.ts';
-import { noReply, type BookRequests, type BookStreams, type FromBook, type JobProgress } from './book_messages.ts';
+import type { BookRequests, BookStreams, FromBook, JobProgress, ToBook } from './book_messages.ts';
+import { noReply } from './book_messages.ts';
 import { prepareBookThread, takeBookThread, type BookThread } from './book_thread.ts';
 import type { SectionModel } from './section_model.ts';
 
@@ -35,7 +36,10 @@ export class BookWorker {
 
   private constructor(thread: BookThread, bytes: Uint8Array<ArrayBuffer>) {
     this._thread = thread;
-    thread.listen((message) => this._receive(message), (reason) => this._fail(new BookWorkerException('error', reason)));
+    thread.listen(
+      (message) => this._receive(message),
+      (reason) => this._fail(new BookWorkerException('error', reason)),
+    );
     // Only a buffer of their own can be handed over; a larger one holds what others still need.
     const own = bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice();
     this.ready = this._request('open', own, [own.buffer]);
@@ -96,7 +100,7 @@ export class BookWorker {
     const id = ++this._lastId;
     return new Promise((resolve, reject) => {
       this._pending.set(id, { resolve: resolve as Pending['resolve'], reject });
-      this._thread.post({ id, name, payload } as never, transfer);
+      this._thread.post({ id, name, payload } as ToBook, transfer);
     });
   }
 
@@ -111,7 +115,7 @@ export class BookWorker {
     }
     const id = ++this._lastId;
     this._streams.set(id, stream as EventStream<unknown>);
-    this._thread.post({ id, name, payload } as never, []);
+    this._thread.post({ id, name, payload } as ToBook, []);
     return stream;
   }
 

@@ -22,14 +22,15 @@ function sampleBook(): Uint8Array<ArrayBuffer> {
   const items = chapters.map((name) => `<item id="${name}" href="${name}" media-type="application/xhtml+xml"/>`);
   const links = chapters.map((name) => `<li><a href="${name}">Chapter</a></li>`);
   const paragraph = '<p class="a">Some text &amp; <i lang="fr">more</i>\n  of it.</p>\n';
+  const names = 'xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops"';
   const page = (body: string) =>
-    `<html xmlns="http://www.w3.org/1999/xhtml"><head><title>Chapter</title></head><body>${body}</body></html>`;
+    `<html ${names}><head><title>Chapter</title></head><body>${body}</body></html>`;
   const files = {
     'META-INF/container.xml': '<container><rootfiles><rootfile full-path="book.opf"/></rootfiles></container>',
     'book.opf': `<package><metadata/><manifest>${items.join('')}
       <item id="nav" href="nav.xhtml" properties="nav" media-type="application/xhtml+xml"/></manifest>
       <spine>${chapters.map((name) => `<itemref idref="${name}"/>`).join('')}</spine></package>`,
-    'nav.xhtml': page(`<nav epub:type="toc" xmlns:epub="http://www.idpf.org/2007/ops"><ol>${links.join('')}</ol></nav>`),
+    'nav.xhtml': page(`<nav epub:type="toc"><ol>${links.join('')}</ol></nav>`),
     ...Object.fromEntries(chapters.map((name) => [name, page(`<h1>Chapter</h1>${paragraph.repeat(20)}`)])),
   };
   return zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])), { level: 1 });

@@ -18,7 +18,9 @@ export function testBook(
     'book.opf': packageOf(names, {
       metadata: '<dc:title>Test</dc:title><dc:language>en</dc:language>',
       items: '<item id="nav" href="nav.xhtml" properties="nav" media-type="application/xhtml+xml"/>',
-      spine: sections.map(({ linear }, i) => `<itemref idref="${names[i]}" linear="${linear ? 'yes' : 'no'}"/>`).join(''),
+      spine: sections
+        .map(({ linear }, i) => `<itemref idref="${names[i]}" linear="${linear ? 'yes' : 'no'}"/>`)
+        .join(''),
     }).replace('<spine>', direction),
     'nav.xhtml': pageOf(`<nav epub:type="toc"><ol>${links}</ol></nav>`),
     ...Object.fromEntries(sections.map(({ body }, i) => [names[i]!, pageOf(body)])),
