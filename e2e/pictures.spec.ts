@@ -61,6 +61,7 @@ test('the picture in the README', async ({ page }, { config }) => {
   await expect(page.getByTestId('privacy-card')).toBeVisible();
   await take();
   await startApp(page);
+  await expect(page.locator('[data-testid^="shelf-tile-"]')).toBeVisible();
   await take();
   await page.getByTestId('tab-me').click();
   await page.getByTestId('settings-interface-language').click();

@@ -11,9 +11,12 @@ export const test = base.extend<Vuna>({
   context: async ({ context }, provide, { testId }) => {
     await context.setExtraHTTPHeaders({ 'x-vuna-client': testId });
     await context.addInitScript(() => {
-      const font = new FontFace('Noto Sans SC', 'url(/noto_sans_sc_400.woff2)');
-      document.fonts?.add(font);
-      font.load().catch(() => {});
+      for (const family of ['Noto Sans SC', 'Noto Serif SC']) {
+        const file = family.toLowerCase().replaceAll(' ', '_');
+        const font = new FontFace(family, `url(/${file}_400.woff2)`);
+        document.fonts?.add(font);
+        font.load().catch(() => {});
+      }
     });
     await provide(context);
   },
