@@ -1,3 +1,4 @@
+import { addBooks } from './books.ts';
 import { addGuestSignIn } from './guest_sign_in.ts';
 import { addLegalPages } from './legal_pages.ts';
 import { LocalService } from './local_service.ts';
@@ -12,6 +13,7 @@ export function createService(state = new ServiceState()): LocalService {
   const service = new LocalService(state);
   addLegalPages(service);
   addGuestSignIn(service);
+  addBooks(service);
   addShelf(service);
   addProgress(service);
   addTranslation(service);

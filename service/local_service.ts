@@ -61,6 +61,11 @@ export class LocalService {
     for (let i = 0; i < times; i++) this._troubles.push({ path, trouble });
   }
 
+  /** Ends all trouble that is still ordered. */
+  calm(): void {
+    this._troubles = [];
+  }
+
   readonly fetch = async (input: RequestInfo | URL, init?: RequestInit): Promise<Response> => {
     const request = new Request(input, init);
     const url = new URL(request.url);

@@ -1,5 +1,12 @@
+interface SampleBook {
+  readonly id: string;
+  readonly title: string;
+  readonly author: string;
+  readonly lang: string;
+}
+
 /** A few books of the sample catalogue, in the form in which the service lists them. */
-export const sampleBooks: Readonly<Record<string, { readonly id: string; readonly title: string }>> = Object.fromEntries(
+export const sampleBooks: Readonly<Record<string, SampleBook>> = Object.fromEntries(
   [
     ['101', 'Alice’s Adventures in Wonderland', '爱丽丝梦游仙境', 'Lewis Carroll', 'en', 2, 'B1', 26_500],
     ['102', 'The Happy Prince', '快乐王子', 'Oscar Wilde', 'en', 1, 'A2', 3_500],

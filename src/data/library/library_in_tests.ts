@@ -1,13 +1,16 @@
 import { expect } from 'vitest';
 import { BookDocument } from '../../engine/book/book_document.ts';
+import type { LocalService } from '../../../service/local_service.ts';
 import { ImageCache } from '../../platform/image_cache.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { Faults } from '../../platform/testing/faults.ts';
+import { HttpCatalogRepository } from '../catalog/catalog_repository.ts';
 import { inspectBookImport } from '../import/inspect_book_import.ts';
 import type { BookImportChoice } from '../import/prepare_book_import.ts';
 import { epubWith } from '../import/test_archives.ts';
 import { ServiceConnection } from '../testing/service_connection.ts';
 import { pathsOf } from './book_files.ts';
+import { HttpBookRepository } from './book_repository.ts';
 import type { UserGuideAssets } from './bundled_user_guide.ts';
 import { LibraryController } from './library_controller.ts';
 
@@ -29,6 +32,30 @@ export async function openLocalLibrary(
   library.bind(session);
   await restored(library);
   return library;
+}
+
+/** The catalogue's edition on a device, restored for its account; a new device becomes a guest first. */
+export async function openServiceLibrary(service: LocalService, device = new FakeDevice()): Promise<LibraryController> {
+  const { session, client } = new ServiceConnection({ service, device, readerBootstrap: false });
+  const { files, preferences } = device;
+  const library = new LibraryController({
+    files,
+    preferences,
+    guide: guideOf('How to read'),
+    imageCache: new ImageCache(files),
+    localLibrary: false,
+    bookRepository: new HttpBookRepository(session, files, true, client),
+    catalogRepository: new HttpCatalogRepository(session, preferences, true, client),
+  });
+  library.bind(session);
+  await session.restore();
+  await restored(library);
+  return library;
+}
+
+/** A new device with the session of another one. */
+export function deviceOfSameAccount({ stored }: FakeDevice): FakeDevice {
+  return new FakeDevice(new Faults(), { preferences: new Map(), files: new Map(), secrets: new Map(stored.secrets) });
 }
 
 export async function restored(library: LibraryController): Promise<void> {

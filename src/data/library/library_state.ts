@@ -187,6 +187,14 @@ export class LibraryState {
     this.pendingOps = this.pendingOps.filter((op) => !ops.includes(op));
   }
 
+  /** Gives up changes for a group that is gone. Books that were to move there still leave the group where they were. */
+  forgetGroup(ops: readonly ShelfOp[]): void {
+    this.pendingOps = this.pendingOps.flatMap((op) => {
+      if (!ops.includes(op)) return [op];
+      return op.op === 'move' ? [new ShelfOp('ungroup', { bookIds: op.bookIds })] : [];
+    });
+  }
+
   createOpOf(groupId: string): ShelfOp | undefined {
     return this.pendingOps.findLast((op) => op.isCreateGroup && op.groupId === groupId);
   }

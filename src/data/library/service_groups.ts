@@ -67,7 +67,7 @@ export class ServiceGroups implements ShelfGroups {
     const id = state.presentGroupId(givenId);
     if (isTempGroupId(id)) {
       const creation = state.createOpOf(id);
-      state.dropOps(state.pendingOps.filter((op) => op.groupId === id && !op.isCreateGroup));
+      state.forgetGroup(state.pendingOps.filter((op) => op.groupId === id && !op.isCreateGroup));
       // The creation may be under way, so it is undone rather than taken back.
       if (creation) state.enqueue(new ShelfOp('delete_group', { groupId: id, clientId: creation.clientId }));
       state.removeGroup(id);

@@ -25,7 +25,7 @@ export class ShelfQueue {
   async send(operation: LibraryOperation): Promise<boolean> {
     const { state } = this._context;
     while (state.pendingOps.length > 0) {
-      state.dropOps(state.orphanedOps);
+      state.forgetGroup(state.orphanedOps);
       // Groups first: the other changes name them.
       const group =
         state.pendingOps.find((op) => op.isCreateGroup) ??
@@ -79,6 +79,8 @@ export class ShelfQueue {
     const { groups } = await this._catalog.fetchShelf().catch(() => ({ groups: undefined }));
     const lost = ops.filter(({ groupId }) => groupId !== undefined && !groups?.some(({ id }) => id === groupId));
     if (!groups || lost.length === 0 || !operation.isCurrent) return false;
-    return this._settle(lost);
+    this._context.state.forgetGroup(lost);
+    this._context.state.batch = undefined;
+    return this._context.save();
   }
 }

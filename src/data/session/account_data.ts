@@ -1,4 +1,5 @@
-import type { Preferences } from '../../platform/preferences.ts';
+import type { DeviceStorage } from '../../platform/device_storage.ts';
+import { SessionChangedException } from '../api/api_exception.ts';
 import { insist } from './insist.ts';
 
 /** The records of one owner are stored under "vuna.<area>.v<number>.<owner>", reading time without the number. */
@@ -7,9 +8,10 @@ const ownedKey = /^vuna\.(?:[a-z_.-]+\.v\d+|reading_time)\./;
 /** Deletes what the device keeps of accounts that no longer exist. */
 export class AccountData {
   private readonly _writers = new Set<() => Promise<unknown>>();
+  private readonly _deleted = new Set<string>();
 
   constructor(
-    private readonly _preferences: Preferences,
+    private readonly _storage: Pick<DeviceStorage, 'preferences' | 'records'>,
     private readonly _over: () => boolean,
   ) {}
 
@@ -18,13 +20,29 @@ export class AccountData {
     this._writers.add(idle);
   }
 
+  /** Throws once the owner's data is being deleted: a write that begins now would outlive it. */
+  checkNotDeleted(owner: string): void {
+    if (this._deleted.has(owner)) throw new SessionChangedException();
+  }
+
   async deleteOwners(owners: readonly string[]): Promise<void> {
+    for (const owner of owners) this._deleted.add(owner);
     await Promise.allSettled([...this._writers].map((idle) => idle()));
-    const keys = this._preferences.keys().filter((key) => {
+    const isTheirs = (key: string) => {
       const rest = key.replace(ownedKey, '');
       return rest !== key && owners.some((owner) => rest === owner || rest.startsWith(`${owner}.`));
-    });
-    const removals = Object.fromEntries(keys.map((key) => [key, undefined]));
-    if (keys.length > 0) void insist(() => this._preferences.setAll(removals), this._over);
+    };
+    const { preferences, records } = this._storage;
+    const keys = preferences.keys().filter(isTheirs);
+    const remove = async () => {
+      if (keys.length > 0) await preferences.setAll(removalOf(keys));
+      const recordKeys = (await records.keys()).filter(isTheirs);
+      if (recordKeys.length > 0) await records.setAll(removalOf(recordKeys));
+    };
+    await remove().catch(() => void insist(remove, this._over));
   }
+}
+
+function removalOf(keys: readonly string[]): Readonly<Record<string, undefined>> {
+  return Object.fromEntries(keys.map((key) => [key, undefined]));
 }

@@ -117,11 +117,14 @@ test('an account deleted elsewhere takes its data along, but a guest never the r
     const accounts = { [`vuna.home.owner.v1.${userId}.en.2`]: 'home', [`vuna.browse.owner.v1.${userId}`]: 'visits' };
     const others = { [`vuna.bookmarks.v2.someone.${userId}`]: 'a book of that name', 'vuna.local_shelf.v2': 'books' };
     await device.preferences.setAll({ ...own, ...accounts, ...others });
+    const records = { [`vuna.excerpts.v2.${owner}.7`]: 'excerpt', [`vuna.excerpts.v2.someone.${owner}`]: 'another' };
+    await device.records.setAll(records);
     service.accounts.delete(userId);
 
     await expect(ask()).rejects.toEqual(new ApiException(40103, '账号已注销', { status: 401 }));
     const kept = (keys: object) => Object.keys(keys).filter((key) => device.stored.preferences.has(key)).length;
     expect([kept(others), kept(accounts), kept(own)]).toEqual([2, 0, session === guest.session ? 2 : 0]);
+    expect(device.stored.records.size).toBe(session === guest.session ? 2 : 1);
     expect(session.status).toBe('guest');
     expect(session.localScope.userId === owner).toBe(session === guest.session);
   }

@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { Preferences } from '../../platform/preferences.ts';
+import type { Records } from '../../platform/records.ts';
 import type { SecureStorage } from '../../platform/secure_storage.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
 import type { HttpRequest } from '../api/http_client.ts';
@@ -32,6 +33,7 @@ export interface SessionOptions {
   /** The service's address, without a path. */
   readonly origin: string;
   readonly preferences: Preferences;
+  readonly records: Records;
   readonly secureStorage: SecureStorage;
   readonly client?: HttpClient;
   /** Gives the device a reader of its own, whose books and notes need no account. */
@@ -75,7 +77,7 @@ export class SessionManager extends ChangeNotifier {
     this.platform = options.platform ?? '';
     this.readerBootstrap = options.readerBootstrap ?? false;
     const over = () => this.disposed;
-    this.accountData = new AccountData(options.preferences, over);
+    this.accountData = new AccountData(options, over);
     this._client = options.client ?? new HttpClient();
     this._vault = new SessionVault(options.secureStorage);
     this._owners = this.readerBootstrap ? new ReaderOwners(options.preferences, over) : undefined;

@@ -30,11 +30,12 @@ export class ServiceConnection {
     this.service = service;
     this.device = device;
     this.client = new HttpClient(service.fetch);
-    const { preferences, secureStorage } = device;
+    const { preferences, records, secureStorage } = device;
     const client = new HttpClient(service.fetch);
     this.session = new SessionManager({
       origin,
       preferences,
+      records,
       secureStorage,
       client,
       readerBootstrap: true,

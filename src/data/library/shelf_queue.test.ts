@@ -1,0 +1,157 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createService } from '../../../service/create_service.ts';
+import type { LocalService } from '../../../service/local_service.ts';
+import { Held, lost, unanswered } from '../../../service/trouble.ts';
+import { FakeDevice } from '../../platform/testing/fake_device.ts';
+import { atEveryStep } from '../../platform/testing/faults.ts';
+import { bookToImport, copyOf, openServiceLibrary } from './library_in_tests.ts';
+
+vi.spyOn(console, 'debug').mockImplementation(() => {});
+afterEach(() => vi.useRealTimers());
+
+const opsPath = '/api/app/v1/shelf/ops';
+const finishedPath = '/api/app/v1/progress/finished';
+
+/** What the service has of the only account. */
+function knownTo(service: LocalService) {
+  type Shelves = Record<string, { groups: { id: string; name: string }[]; items: Record<string, { groupId: string; pinnedAt: string }> }>;
+  type Progress = Record<string, Record<string, { cfi: string; percent: number; finishedAt: string | null }>>;
+  const shelf = Object.values(service.state.area<Shelves>('shelves', () => ({})))[0];
+  const progress = Object.values(service.state.area<Progress>('progress', () => ({})))[0] ?? {};
+  const names = new Map(shelf?.groups.map(({ id, name }) => [id, name]));
+  return {
+    groups: [...names.values()],
+    books: Object.entries(shelf?.items ?? {}).map(([id, item]) => [id, names.get(item.groupId), item.pinnedAt !== null].join(' ')),
+    progress: Object.entries(progress).map(([id, { cfi, percent, finishedAt }]) => [id, cfi, percent, finishedAt !== null].join(' ')),
+  };
+}
+
+test.each(['fail', 'stop'] as const)('what was done offline reaches the service once, whichever write should %s', async (kind) => {
+  await atEveryStep(kind, async (faults) => {
+    const service = createService();
+    const device = new FakeDevice();
+    const offline = await openServiceLibrary(service, device);
+    await offline.sync();
+    for (const path of [opsPath, '/api/app/v1/shelf/groups', '/api/app/v1/progress', finishedPath]) service.disturb(path, lost, 20);
+    for (const id of ['101', '102']) await offline.addToShelf(id);
+    await offline.moveToGroup('srv_101', (await offline.createGroup('Novels')).id);
+    await offline.pin('srv_102');
+    await offline.updateProgress('srv_101', '/6/4', 0.123456);
+    await offline.markFinished('srv_102', true);
+    offline.dispose();
+
+    service.calm();
+    const faulty = copyOf(device, faults);
+    const library = await openServiceLibrary(service, faulty);
+    await library.sync();
+    library.dispose();
+    const next = await openServiceLibrary(service, faulty.restart());
+    while (!(await next.flushReadingProgress()) || !(await next.sync())) continue;
+    expect(knownTo(service)).toEqual({
+      groups: ['Novels'],
+      books: ['101 Novels false', '102  true'],
+      progress: expect.arrayContaining(['101 /6/4 12.35 false', '102  0 true']),
+    });
+    next.dispose();
+  });
+});
+
+test('a long queue goes out in slices; a withdrawn book is taken off the shelf and holds nothing up', async () => {
+  const service = createService();
+  const device = new FakeDevice();
+  const library = await openServiceLibrary(service, device);
+  const owner = library.ownerId!;
+  await library.sync();
+  library.dispose();
+  const ops = Array.from({ length: 2500 }, (_, i) => ({ op: i % 2 ? 'pin' : 'add', book_ids: ['101'] }));
+  ops[2400] = { op: 'add', book_ids: ['999'] };
+  await device.preferences.set(`vuna.shelf.pending.v2.${owner}`, JSON.stringify({ idempotency_key: 'k', ops }));
+  service.clearLog();
+
+  const next = await openServiceLibrary(service, device.restart());
+  expect(await next.sync()).toBe(true);
+  const sent = service.log.filter(({ path }) => path === opsPath);
+  // Two slices, one refused, and each change of that one alone.
+  expect(sent).toHaveLength(3 + 500);
+  expect(next.byBookId('101')?.pinnedAt).toBeDefined();
+
+  await next.addToShelf('998');
+  expect(next.byBookId('998')?.onShelf).toBe(false);
+  next.dispose();
+});
+
+test('a finished mark that changes while it is sent is sent again; an unknown book holds up no other', async () => {
+  const service = createService();
+  const library = await openServiceLibrary(service);
+  const held = new Held();
+  service.disturb(finishedPath, held.trouble);
+  const first = library.markFinished('srv_101', true);
+  await held.arrived;
+  const second = library.markFinished('srv_101', false);
+  held.release();
+  await Promise.all([first, second]);
+  expect(knownTo(service).progress).toEqual(['101  0 false']);
+
+  await library.markFinished('srv_999', true);
+  await library.markFinished('srv_102', true);
+  expect(knownTo(service).progress).toContain('102  0 true');
+  library.dispose();
+});
+
+test('positions go out once reading has been quiet for 5 s, and again when they changed on the way', async () => {
+  const service = createService();
+  const library = await openServiceLibrary(service);
+  await library.sync();
+  vi.useFakeTimers();
+  service.clearLog();
+  const sent = () => service.log.filter(({ method, path }) => method === 'PUT' && path === '/api/app/v1/progress').length;
+  for (let page = 1; page <= 5; page++) {
+    await library.updateProgress('srv_999', '/6/2', 0.1);
+    await library.updateProgress('srv_101', `/6/${page}`, 1.7);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(library.pendingReadingPosition('101')).toMatchObject({ cfi: '/6/5', fraction: 1 });
+  // The same position again is no news.
+  await library.updateProgress('srv_101', '/6/5', 1);
+  expect(sent()).toBe(0);
+  const held = new Held();
+  service.disturb('/api/app/v1/progress', lost);
+  await vi.advanceTimersByTimeAsync(4100);
+  expect(sent()).toBe(1);
+  await vi.advanceTimersByTimeAsync(4800);
+  service.disturb('/api/app/v1/progress', unanswered);
+  service.disturb('/api/app/v1/progress', held.trouble);
+  await vi.advanceTimersByTimeAsync(5200);
+  await vi.advanceTimersByTimeAsync(5200);
+  await held.arrived;
+  await library.updateProgress('srv_101', '/6/9', 0.9);
+  held.release();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(knownTo(service).progress).toEqual(['101 /6/9 90 false']);
+  expect(library.pendingReadingPosition('101')).toBeUndefined();
+  // The unknown book is left alone until its position changes.
+  const before = sent();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(sent()).toBe(before);
+  library.dispose();
+});
+
+test('each account has its own view of the same imported books', async () => {
+  const service = createService();
+  const device = new FakeDevice();
+  const library = await openServiceLibrary(service, device);
+  const { id } = await library.importFile(await bookToImport('Emma'));
+  await library.updateProgress(id, '/6/4', 0.5);
+  await library.addToShelf('101');
+  const first = library.ownerId!;
+
+  const change = library.createGroup('Novels');
+  service.accounts.revoke(first);
+  await expect(change).rejects.toMatchObject({ code: 40101 });
+  await vi.waitFor(() => expect(library.isRestored).toBe(true));
+  expect(library.ownerId).not.toBe(first);
+  expect(library.byId(id)).toMatchObject({ cfi: '', fraction: 0 });
+  expect(library.byBookId('101')).toBeUndefined();
+  expect(library.groups).toEqual([]);
+  library.dispose();
+});

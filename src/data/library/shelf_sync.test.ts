@@ -1,0 +1,129 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createService } from '../../../service/create_service.ts';
+import { lost, repeated, type Trouble, unanswered } from '../../../service/trouble.ts';
+import { seededRandom } from '../../../tools/fuzz/mutate.ts';
+import { FakeDevice } from '../../platform/testing/fake_device.ts';
+import { deviceOfSameAccount, openServiceLibrary } from './library_in_tests.ts';
+import type { LibraryController } from './library_controller.ts';
+
+vi.spyOn(console, 'debug').mockImplementation(() => {});
+afterEach(() => vi.useRealTimers());
+
+const shelfPaths = ['/api/app/v1/shelf/ops', '/api/app/v1/shelf/groups', '/api/app/v1/shelf'];
+
+/** The shelf by names: ids differ before and after the service has seen a group. */
+function shelfOf(library: LibraryController) {
+  const names = new Map(library.groups.map(({ id, name }) => [id, name]));
+  const books = library.books.filter(({ onShelf, imported }) => onShelf && !imported);
+  return {
+    groups: [...names.values()].sort(),
+    books: books.map(({ bookId, groupId, pinnedAt }) => `${bookId} ${names.get(groupId ?? '') ?? '-'} ${pinnedAt ? 'pinned' : ''}`).sort(),
+  };
+}
+
+interface TestDevice {
+  readonly name: string;
+  readonly books: readonly string[];
+  device: FakeDevice;
+  library: LibraryController;
+  /** What the reader has asked for, by the name of the group; only this device edits these books and groups. */
+  readonly wanted: Map<string, { shelf: boolean; pinned: boolean; group: string }>;
+  /** As a screen remembers them, perhaps from before the service knew the group. */
+  readonly groupIds: Map<string, string>;
+  made: number;
+}
+
+/** The reply comes only after those to later requests. */
+const late: Trouble = async (answer) => {
+  const reply = await answer();
+  await new Promise((resolve) => setTimeout(resolve, 2));
+  return reply;
+};
+
+async function editSomething(own: TestDevice, random: (below: number) => number): Promise<void> {
+  const { library, wanted, groupIds } = own;
+  const book = own.books[random(own.books.length)]!;
+  const state = wanted.get(book) ?? { shelf: false, pinned: false, group: '-' };
+  const group = [...groupIds.keys()][random(groupIds.size)];
+  const put = (change: Partial<typeof state>) => wanted.set(book, { ...state, ...change });
+  switch (random(7)) {
+    case 0:
+      put({ shelf: !state.shelf, pinned: false, group: '-' });
+      await (state.shelf ? library.removeFromShelf(`srv_${book}`) : library.addToShelf(book));
+      break;
+    case 1:
+      if (!state.shelf) break;
+      put({ pinned: !state.pinned });
+      await (state.pinned ? library.unpin(`srv_${book}`) : library.pin(`srv_${book}`));
+      break;
+    case 2:
+    case 3:
+      if (!state.shelf) break;
+      put({ group: group ?? '-' });
+      await library.moveToGroup(`srv_${book}`, group && groupIds.get(group));
+      break;
+    case 4: {
+      const name = random(4) === 0 ? 'Both' : `${own.name}${++own.made}`;
+      groupIds.set(name, (await library.createGroup(name)).id);
+      break;
+    }
+    case 5: {
+      if (!group || group === 'Both') break;
+      const name = `${own.name}${++own.made}`;
+      const id = groupIds.get(group)!;
+      groupIds.delete(group);
+      groupIds.set(name, id);
+      for (const other of wanted.values()) if (other.group === group) other.group = name;
+      await library.renameGroup(id, name);
+      break;
+    }
+    default: {
+      if (!group || group === 'Both') break;
+      const id = groupIds.get(group)!;
+      groupIds.delete(group);
+      for (const other of wanted.values()) if (other.group === group) other.group = '-';
+      await library.deleteGroup(id);
+    }
+  }
+}
+
+test.each(Array.from({ length: 12 }, (_, i) => i + 1))(
+  'two devices agree in the end and keep what each of them did, whatever the connection does (%i)',
+  async (seed) => {
+    const random = seededRandom(seed);
+    const service = createService();
+    const open = async (name: string, books: string[], device: FakeDevice): Promise<TestDevice> => ({
+      ...{ name, books, device, wanted: new Map(), groupIds: new Map(), made: 0 },
+      library: await openServiceLibrary(service, device),
+    });
+    const first = await open('A', ['101', '102', '103'], new FakeDevice());
+    const second = await open('B', ['104', '105', '106'], deviceOfSameAccount(first.device));
+    const both = [first, second];
+
+    for (let step = 0; step < 40; step++) {
+      const trouble = [lost, unanswered, repeated, late][random(4)]!;
+      if (random(2) === 0) service.disturb(shelfPaths[random(3)]!, trouble, 1 + random(2));
+      if (random(8) === 0) {
+        const restarted = both[random(2)]!;
+        restarted.library.dispose();
+        restarted.device = restarted.device.restart();
+        restarted.library = await openServiceLibrary(service, restarted.device);
+        for (const { id, name } of restarted.library.groups) if (restarted.groupIds.has(name)) restarted.groupIds.set(name, id);
+      }
+      await Promise.all(both.map((device) => random(4) > 0 && editSomething(device, random)));
+    }
+
+    service.calm();
+    // A run that the trouble has met may still be under way.
+    for (const { library } of both) await library.sync();
+    for (const { library } of [...both, ...both]) expect(await library.sync()).toBe(true);
+    const shelves = both.map(({ library }) => shelfOf(library));
+    expect(shelves[0]).toEqual(shelves[1]);
+    const wanted = both.flatMap((device) => [...device.wanted]).filter(([, { shelf }]) => shelf);
+    expect(shelves[0]).toEqual({
+      groups: [...new Set(both.flatMap(({ groupIds }) => [...groupIds.keys()]))].sort(),
+      books: wanted.map(([id, { group, pinned }]) => `${id} ${group} ${pinned ? 'pinned' : ''}`).sort(),
+    });
+    for (const { library } of both) library.dispose();
+  },
+);
