@@ -32,11 +32,12 @@ export class OnlineRuntime {
 
   /** Waits for the device only: the app shows without a network. */
   static async start({ edition, storage }: RuntimeOptions): Promise<OnlineRuntime> {
-    const { preferences, files, secureStorage } = storage;
+    const { preferences, records, files, secureStorage } = storage;
     const isReader = edition === 'reader';
     const session = new SessionManager({
       origin: apiOrigin,
       preferences,
+      records,
       secureStorage,
       readerBootstrap: isReader,
       platform: 'android',

@@ -2,17 +2,21 @@ import { ValueNotifier } from '../common/change_notifier.ts';
 import { debugLog, describeError } from '../common/debug_log.ts';
 import type { Files } from './files.ts';
 import { MemoryFiles } from './memory_files.ts';
+import { MemoryRecords } from './memory_records.ts';
 import { MemorySecureStorage } from './memory_secure_storage.ts';
 import type { Preferences } from './preferences.ts';
+import type { Records } from './records.ts';
 import type { SecureStorage } from './secure_storage.ts';
 import { StoredPreferences } from './stored_preferences.ts';
 import { openWebDatabase } from './web_database.ts';
 import { WebFiles } from './web_files.ts';
 import { openWebPreferences } from './web_preferences.ts';
+import { WebRecords } from './web_records.ts';
 import { openWebSecureStorage } from './web_secure_storage.ts';
 
 export interface DeviceStorage {
   readonly preferences: Preferences;
+  readonly records: Records;
   readonly files: Files;
   readonly secureStorage: SecureStorage;
 }
@@ -33,7 +37,7 @@ export async function openDeviceStorage(beforeChange: () => void = () => {}): Pr
       // Refused in a second window, whose leftovers are another's work.
       files.clearLeftovers().catch(() => {}),
     ]);
-    return { preferences, files, secureStorage };
+    return { preferences, records: new WebRecords(database, beforeChange), files, secureStorage };
   } catch (error) {
     debugLog(`The browser stores nothing: ${describeError(error)}`);
     storageRefused.value = true;
@@ -53,6 +57,7 @@ export async function keepStorage(): Promise<void> {
 function memoryStorage(): DeviceStorage {
   return {
     preferences: new StoredPreferences([], async () => {}),
+    records: new MemoryRecords(),
     files: new MemoryFiles(),
     secureStorage: new MemorySecureStorage(),
   };

@@ -1,9 +1,17 @@
 import type { DeviceStorage } from '../device_storage.ts';
 import { MemoryFiles } from '../memory_files.ts';
+import { MemoryRecords } from '../memory_records.ts';
 import { MemorySecureStorage } from '../memory_secure_storage.ts';
 import type { PreferenceValue, Preferences } from '../preferences.ts';
 import { StoredPreferences } from '../stored_preferences.ts';
 import { Faults } from './faults.ts';
+
+interface StoredOnDevice {
+  readonly preferences: Map<string, PreferenceValue>;
+  readonly records: Map<string, string>;
+  readonly files: Map<string, Uint8Array<ArrayBuffer>>;
+  readonly secrets: Map<string, string>;
+}
 
 /**
  * The storage of one device for tests. `restart()` gives what the app finds at its next start:
@@ -13,29 +21,29 @@ import { Faults } from './faults.ts';
  *     const service = new Service(device.preferences, device.files);
  */
 export class FakeDevice implements DeviceStorage {
+  /** What is really stored; tests may look into it and damage it. */
+  readonly stored: StoredOnDevice;
   readonly preferences: Preferences;
+  readonly records: MemoryRecords;
   readonly files: MemoryFiles;
   readonly secureStorage: MemorySecureStorage;
 
   constructor(
     readonly faults = new Faults(),
-    /** What is really stored; tests may look into it and damage it. */
-    readonly stored = {
-      preferences: new Map<string, PreferenceValue>(),
-      files: new Map<string, Uint8Array<ArrayBuffer>>(),
-      secrets: new Map<string, string>(),
-    },
+    stored: Partial<StoredOnDevice> = {},
   ) {
-    this.preferences = new StoredPreferences(stored.preferences, async (changes) => {
+    this.stored = { preferences: new Map(), records: new Map(), files: new Map(), secrets: new Map(), ...stored };
+    this.preferences = new StoredPreferences(this.stored.preferences, async (changes) => {
       faults.step(`preferences ${Object.keys(changes).join(', ')}`);
       // As in the browser: a value that can't be copied is refused, and lists are stored as they are now.
       for (const [key, value] of Object.entries(structuredClone(changes))) {
-        if (value === undefined) stored.preferences.delete(key);
-        else stored.preferences.set(key, value);
+        if (value === undefined) this.stored.preferences.delete(key);
+        else this.stored.preferences.set(key, value);
       }
     });
-    this.files = new MemoryFiles(stored.files, faults.step);
-    this.secureStorage = new MemorySecureStorage(stored.secrets, faults.step);
+    this.records = new MemoryRecords(this.stored.records, faults.step);
+    this.files = new MemoryFiles(this.stored.files, faults.step);
+    this.secureStorage = new MemorySecureStorage(this.stored.secrets, faults.step);
   }
 
   restart(): FakeDevice {

@@ -43,6 +43,20 @@ export const storageCases: readonly StorageCase[] = [
     expected: ['DataCloneError', ['a'], 'old'],
   },
   {
+    name: 'records are found by the beginning of their keys, in the order of the keys, however many there are',
+    async run({ records }, restart) {
+      const keys = Array.from({ length: 70 }, (_, i) => `notes.1.${String(i).padStart(2, '0')}`);
+      await records.setAll({ 'notes.10.a': 'other', ...Object.fromEntries(keys.toReversed().map((key) => [key, `${key}密`])) });
+      await records.setAll({ 'notes.1.00': undefined, 'notes.1.69': 'last' });
+      const refused = await failure(records.setAll({ 'notes.10.a': 'new', b: (() => {}) as never }));
+      const after = (await restart()).records;
+      const found = [];
+      for await (const [key, text] of after.find('notes.1.')) found.push(`${key}=${text}`);
+      return [found.length, found[0], found.at(-1), refused, await after.get('notes.10.a'), await after.get('b'), (await after.keys()).length];
+    },
+    expected: [69, 'notes.1.01=notes.1.01密', 'notes.1.69=last', 'DataCloneError', 'other', undefined, 70],
+  },
+  {
     name: 'files are written, listed, moved and removed with their folders',
     async run({ files }, restart) {
       await files.write('documents', 'books/a.epub', new Uint8Array([1, 2, 3]));

@@ -1,0 +1,15 @@
+export type RecordChanges = Readonly<Record<string, string | undefined>>;
+
+/**
+ * Texts that grow with the years, under keys like those of the preferences. They stay on the disk until they are asked
+ * for: read at start as the preferences are, ten years of reading would cost a phone a second. A list that grows is
+ * kept in parts under keys of one beginning, so that a change stores only the part that it concerns.
+ */
+export interface Records {
+  get(key: string): Promise<string | undefined>;
+  /** Every record whose key begins so, in the order of the keys. The page is free to draw while many are read. */
+  find(prefix: string): AsyncIterable<readonly [key: string, text: string]>;
+  keys(): Promise<readonly string[]>;
+  /** Stores all changes together or none of them; undefined removes the key. */
+  setAll(changes: RecordChanges): Promise<void>;
+}

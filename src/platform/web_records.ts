@@ -1,0 +1,37 @@
+import type { RecordChanges, Records } from './records.ts';
+import { storeTogether, type WebDatabase } from './web_database.ts';
+
+/** So many records are read at once: enough to be quick, few enough for the page to draw in between. */
+const batch = 32;
+
+export class WebRecords implements Records {
+  constructor(
+    private readonly _database: WebDatabase,
+    private readonly _beforeChange: () => void,
+  ) {}
+
+  get(key: string): Promise<string | undefined> {
+    return this._database.get('records', key);
+  }
+
+  async *find(prefix: string): AsyncGenerator<readonly [string, string]> {
+    const end = `${prefix}\uffff`;
+    let rest = IDBKeyRange.bound(prefix, end);
+    for (;;) {
+      const { store } = this._database.transaction('records');
+      const [keys, texts] = await Promise.all([store.getAllKeys(rest, batch), store.getAll(rest, batch)]);
+      for (const [index, key] of keys.entries()) yield [key, texts[index]!];
+      if (keys.length < batch) return;
+      rest = IDBKeyRange.bound(keys.at(-1)!, end, true);
+    }
+  }
+
+  keys(): Promise<readonly string[]> {
+    return this._database.getAllKeys('records');
+  }
+
+  async setAll(changes: RecordChanges): Promise<void> {
+    this._beforeChange();
+    await storeTogether(this._database, 'records', changes);
+  }
+}
