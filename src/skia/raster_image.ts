@@ -56,7 +56,6 @@ export async function decodeImage(bytes: Uint8Array<ArrayBuffer>, size: Size): P
       resizeWidth: size.width,
       resizeHeight: size.height,
       resizeQuality: 'high',
-      imageOrientation: 'none',
     });
     try {
       return new RasterImage(skia().MakeImageFromCanvasImageSource(bitmap));

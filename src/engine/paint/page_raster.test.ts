@@ -9,7 +9,7 @@ setUpSkia();
 const pictureOf = (size: Size, color = 0xff3366cc) => Picture.record(size, (canvas) => canvas.fill(color));
 
 test.each([
-  [390, 844, 3, 780, 1688],
+  [390, 844, 3, 1170, 2532],
   [1200, 1600, 2, 1732, 2309],
   [390, 844, 1.5, 585, 1266],
   [0, 0, 2, 1, 1],

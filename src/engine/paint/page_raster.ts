@@ -4,7 +4,6 @@ import { type Picture, rasterise } from '../../skia/picture.ts';
 import type { RasterImage } from '../../skia/raster_image.ts';
 
 const keptImages = 3;
-const mostPixelsPerPixel = 2;
 const mostPixels = 4e6;
 
 interface Entry {
@@ -28,7 +27,8 @@ export class PageRaster {
 
   /** The image stays valid until its key gets a new picture or size, or three others were asked for after it. */
   imageFor(key: string, picture: Picture, size: Size, dpr: number): RasterImage {
-    const ratio = Math.min(dpr, mostPixelsPerPixel, Math.sqrt(mostPixels / Math.max(size.width * size.height, 1)));
+    // With fewer pixels than the screen has, the text would go soft the moment its page starts to bend.
+    const ratio = Math.min(dpr, Math.sqrt(mostPixels / Math.max(size.width * size.height, 1)));
     const width = Math.max(Math.round(size.width * ratio), 1);
     const height = Math.max(Math.round(size.height * ratio), 1);
 

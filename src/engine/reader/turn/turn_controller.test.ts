@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { type PageMode, TurnController, type TurnDirection } from './turn_controller.ts';
+import type { PageMode } from '../../settings/reader_options.ts';
+import { TurnController, type TurnDirection } from './turn_controller.ts';
 
 const still = { x: 0, y: 0 };
 

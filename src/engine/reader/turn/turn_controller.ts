@@ -1,11 +1,11 @@
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { clamp } from '../../../common/clamp.ts';
 import type { Offset } from '../../../common/geometry.ts';
+import type { PageMode } from '../../settings/reader_options.ts';
 import type { CurlGeometry } from './curl_geometry.ts';
 import { type CurlGrip, GripCatch, LeafGrip, PageGrip } from './curl_grip.ts';
 import { FrameAnimation, type FrameClock, screenFrames } from './frame_animation.ts';
 
-export type PageMode = 'simulation' | 'slide' | 'scroll' | 'cover';
 export type TurnPhase = 'idle' | 'dragging' | 'animating';
 export type TurnDirection = 'next' | 'prev';
 /** What asked for a turn. */

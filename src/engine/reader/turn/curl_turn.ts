@@ -1,0 +1,71 @@
+import { clamp } from '../../../common/clamp.ts';
+import type { Color } from '../../../common/color.ts';
+import { rect } from '../../../common/geometry.ts';
+import type { Canvas } from '../../../skia/canvas.ts';
+import type { RasterImage } from '../../../skia/raster_image.ts';
+import type { CurlGeometry } from './curl_geometry.ts';
+import { curlSurface, greyColor, paintCurlShadow } from './curl_surface.ts';
+import { type FlatPage, paintFlatPage } from './flat_page.ts';
+
+/** How much of the print shows through on the back of the paper. */
+const showThrough = Math.round(0.18 * 255);
+const black = 0xff000000;
+
+/** One frame of a single page that bends off, or back onto, the page under it. */
+export class CurlTurnPainter {
+  readonly geometry: CurlGeometry;
+  /** The page that bends. */
+  readonly pageImage: RasterImage | undefined;
+  readonly underPicture: FlatPage;
+  readonly paperColor: Color;
+
+  constructor(
+    geometry: CurlGeometry,
+    pageImage: RasterImage | undefined,
+    underPicture: FlatPage,
+    paperColor: Color,
+  ) {
+    this.geometry = geometry;
+    this.pageImage = pageImage;
+    this.underPicture = underPicture;
+    this.paperColor = paperColor;
+  }
+
+  paint(canvas: Canvas): void {
+    const { width, height } = this.geometry.size;
+    canvas.save();
+    canvas.clipRect(rect(0, 0, width, height));
+    paintFlatPage(canvas, this.underPicture, this.paperColor);
+    if (this.pageImage && this.geometry.travel < 1) this._paintSheet(canvas, this.pageImage);
+    canvas.restore();
+  }
+
+  private _paintSheet(canvas: Canvas, image: RasterImage): void {
+    const { geometry: curl } = this;
+    const { width, height } = curl.size;
+    if (curl.degenerate) {
+      canvas.drawImage(image, rect(0, 0, width, height), 'low');
+      return;
+    }
+    const onImage = ({ x, y }: { x: number; y: number }) => ({
+      x: (x / width) * image.width,
+      y: (y / height) * image.height,
+    });
+    const { front, back } = curlSurface(curl, (point) => point, onImage, onImage);
+    canvas.drawMesh({ ...front, colors: front.greys.map((grey) => greyColor(grey)) }, image);
+    if (back.positions.length === 0) return;
+
+    canvas.save();
+    canvas.translate(3 * curl.normal.x, 3 * curl.normal.y);
+    paintCurlShadow(canvas, curl, 0.22 * clamp(12 * (1 - curl.travel), 0, 1));
+    canvas.restore();
+    canvas.drawMesh({ positions: back.positions, colors: back.greys.map((grey) => this._backColor(grey)) });
+    canvas.drawMesh({ ...back, colors: back.greys.map((grey) => greyColor(grey, showThrough)) }, image);
+  }
+
+  /** The back lies away from the light: there the paper's colour counts twice. */
+  private _backColor(grey: number): Color {
+    const channel = (shift: number) => Math.round((((this.paperColor >>> shift) & 255) ** 2 * grey) / 255 ** 2) << shift;
+    return (black | channel(16) | channel(8) | channel(0)) >>> 0;
+  }
+}
