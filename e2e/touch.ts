@@ -18,24 +18,33 @@ export class Finger {
     const steps = throws ? 4 : 12;
     // The events carry the times of a real finger, however busy the machine is.
     let time = Date.now() / 1000;
-    await this._send('touchStart', [from], time);
+    await this.touch('touchStart', [from], time);
     for (let step = 1; step <= steps; step++) {
       const part = step / steps;
       const point = { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part };
-      await this._send('touchMove', [point], (time += 0.016));
+      await this.touch('touchMove', [point], (time += 0.016));
     }
-    await this._send('touchEnd', [], time + (throws ? 0.008 : 0.2));
+    await this.touch('touchEnd', [], time + (throws ? 0.008 : 0.2));
+  }
+
+  /** Goes there in steps, and stays on the screen. */
+  async moveTo(from: TouchPoint, to: TouchPoint, steps = 12): Promise<void> {
+    for (let step = 1; step <= steps; step++) {
+      const part = step / steps;
+      await this.touch('touchMove', [{ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }]);
+    }
   }
 
   async hold(at: TouchPoint, milliseconds: number): Promise<void> {
-    await this._send('touchStart', [at]);
+    await this.touch('touchStart', [at]);
     await new Promise((resolve) => setTimeout(resolve, milliseconds));
-    await this._send('touchEnd', []);
+    await this.touch('touchEnd', []);
   }
 
-  private async _send(
-    type: 'touchStart' | 'touchMove' | 'touchEnd',
-    touchPoints: TouchPoint[],
+  /** One event with all fingers that are on the screen by then. */
+  async touch(
+    type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel',
+    touchPoints: TouchPoint[] = [],
     timestamp?: number,
   ): Promise<void> {
     await this._session.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp });

@@ -33,9 +33,23 @@ async function answer(request, path) {
 addEventListener('install', (event) => event.waitUntil(install()));
 addEventListener('activate', (event) => event.waitUntil(removeOldFiles()));
 
+/** Another app shares books with this one. They wait here until the app, which opens now, takes them. */
+async function receive(request) {
+  const cache = await caches.open('vuna-handed-over');
+  for (const file of (await request.formData()).getAll('book')) {
+    const headers = { 'x-file-name': encodeURIComponent(file.name) };
+    await cache.put(`/handed-over/${crypto.randomUUID()}`, new Response(file, { headers }));
+  }
+  return Response.redirect('/', 303);
+}
+
 addEventListener('fetch', (event) => {
   const { request } = event;
   const url = new URL(request.url);
+  if (request.method === 'POST' && url.pathname === '/receive-book') {
+    event.respondWith(receive(request));
+    return;
+  }
   // Everything else, the online service and its pages above all, goes its own way.
   if (request.method !== 'GET' || url.origin !== location.origin || !hashes.has(url.pathname)) return;
   event.respondWith(answer(request, url.pathname));

@@ -6,6 +6,7 @@ import { useViewContext } from '../common/view_context.ts';
 import { SecondaryActionButton, VunaGradientButton } from '../common/widgets/buttons.tsx';
 import { PageScaffold } from '../common/widgets/page_scaffold.tsx';
 import { bookImportErrorText } from '../data/import/import_messages.ts';
+import { externalBookIntake } from '../data/import/external_book_intake.ts';
 import { pickFile } from '../platform/file_picker.ts';
 import styles from './offline_reading_page.module.css';
 import { OfflineReadingState } from './offline_reading_state.ts';
@@ -14,24 +15,21 @@ import { OfflineReadingState } from './offline_reading_state.ts';
 export function OfflineReadingPage() {
   const context = useViewContext();
   const { tr, navigator, route } = context;
-  const state = useOwned(() => new OfflineReadingState());
+  const state = useOwned(
+    () =>
+      new OfflineReadingState(externalBookIntake, ({ title, lang, bytes }) => {
+        const read = async () => new Uint8Array(await bytes.arrayBuffer());
+        const book = { key: 'offline', fileName: title, language: lang, read };
+        return navigator.push('/offline-reader', () => <PlainReaderPage book={book} />);
+      }),
+  );
   useEffect(() => {
     void PlainReaderPage.load();
   }, []);
 
   const pick = async () => {
-    const book = await state.read(async () => {
-      const file = await pickFile();
-      return file && { bytes: file, fileName: file.name };
-    });
-    if (!book || !context.mounted) return;
-    const toRead = {
-      key: 'offline',
-      fileName: book.title,
-      language: book.lang,
-      read: async () => new Uint8Array(await book.bytes.arrayBuffer()),
-    };
-    await navigator.push('/offline-reader', () => <PlainReaderPage book={toRead} />);
+    const file = await pickFile();
+    if (file) await state.open(async () => ({ bytes: file, fileName: file.name }));
   };
 
   return (
@@ -46,7 +44,7 @@ export function OfflineReadingPage() {
         <StorageNotice />
         <VunaGradientButton
           label={tr('选择文件', 'Choose a file')}
-          busy={state.isBusy}
+          busy={state.isReading}
           onTap={pick}
           testId="offline-pick"
         />

@@ -1,4 +1,5 @@
 import { setFullscreen } from './fullscreen.ts';
+import { answerFileImport, followOpenedFiles } from './handed_over_files.ts';
 
 /** What a native app around this page puts into it as `vunaHost`, when there is one. */
 export interface NativeHost {
@@ -30,7 +31,13 @@ export interface HostChannel {
 
 /** What a browser can do in the place of a native app. Volume keys never reach a page. */
 const browserHost: Record<string, HostCallHandler | undefined> = {
+  'vuna/file_import': answerFileImport,
   'vuna/reader_system_ui': (_, args) => setFullscreen((args as { visible?: boolean | null }).visible === false),
+};
+
+/** What the browser tells by itself, as a native app would. */
+const browserCalls: Record<string, ((handler: HostCallHandler) => void) | undefined> = {
+  'vuna/file_import': (handler) => followOpenedFiles(() => handler('filesAvailable', undefined)),
 };
 
 const handlers = new Map<string, HostCallHandler>();
@@ -48,6 +55,7 @@ export function hostChannel(channel: string): HostChannel {
       if (handler) handlers.set(channel, handler);
       else handlers.delete(channel);
       if (window.vunaHost) window.vunaHost.onCall = async (name, method, args) => handlers.get(name)?.(method, args);
+      else if (handler) browserCalls[channel]?.(handler);
     },
   };
 }

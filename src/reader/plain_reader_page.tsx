@@ -12,7 +12,7 @@ import { type BookToRead, type PlainReaderOptions, PlainReaderState } from './pl
 /** A book on the whole screen with nothing but a way back. */
 export function PlainReaderPage({ book, options }: { readonly book: BookToRead; readonly options?: PlainReaderOptions }) {
   const context = useViewContext();
-  const state = useOwned(() => new PlainReaderState(book, loadSkiaInBrowser, options));
+  const state = useOwned(() => new PlainReaderState(book, loadSkiaInBrowser, context.colors.brightness === 'dark', options));
   useEffect(() => {
     void state.open();
   }, [state]);

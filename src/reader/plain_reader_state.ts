@@ -20,6 +20,7 @@ export interface BookToRead {
 }
 
 export interface PlainReaderOptions {
+  /** Absent: the defaults, in the colours of the interface. */
   readonly settings?: ReaderSettings;
   /** Without them nothing of the book is kept. */
   readonly stores?: ReaderEngineStores;
@@ -38,11 +39,12 @@ export class PlainReaderState extends ChangeNotifier {
   constructor(
     private readonly _book: BookToRead,
     private readonly _loadTextLibrary: () => Promise<void>,
-    { settings = new ReaderSettings(), stores, onMoved }: PlainReaderOptions = {},
+    isDark: boolean,
+    { settings, stores, onMoved }: PlainReaderOptions = {},
   ) {
     super();
     this.engine = new ReaderEngine(new PlatformTextSegmenter(new RuleTextSegmenter()), stores);
-    this.engine.applySettings(settings);
+    this.engine.applySettings(settings ?? new ReaderSettings({ themeColor: isDark ? 'night' : 'white' }));
     this._updateInsets();
     safeAreaInsets.addListener(this._updateInsets);
     this.engine.events.listen((event) => {

@@ -1,0 +1,93 @@
+import type { Page } from '@playwright/test';
+import { testBook } from '../src/engine/worker/test_book.ts';
+import { expect, test } from './testing.ts';
+import { Finger } from './touch.ts';
+
+interface Layout {
+  readonly rtl: boolean;
+  readonly spread: boolean;
+}
+
+/** One page a chapter. */
+const chapters = Array.from({ length: 12 }, (_, i) => `<p>Chapter ${i}</p>`);
+chapters[4] = `<p>${'words '.repeat(8)}<a href="10.xhtml">elsewhere</a>
+  ${'words '.repeat(8)}<a epub:type="noteref" href="#n">note1</a></p><aside id="n"><p>What the note says</p></aside>`;
+
+async function openBook(page: Page, { rtl, spread }: Layout, query = {}): Promise<void> {
+  if (spread) await page.setViewportSize({ width: 1100, height: 800 });
+  const body = Buffer.from(testBook(chapters, [], { rtl }));
+  await page.route('**/book.epub', (route) => route.fulfill({ body }));
+  const settings = new URLSearchParams({ layoutMode: spread ? 'spread' : 'single', ...query });
+  await page.goto(`/e2e/pages/reader.html?${settings}`);
+  await expect(page.locator('[data-testid=reader][data-ready=true]')).toBeVisible({ timeout: 30_000 });
+}
+
+/** The page on view, once nothing turns any more. */
+async function chapterAtRest(page: Page): Promise<number> {
+  await page.waitForTimeout(50);
+  await page.waitForFunction(() => !window.reader.engine.turnInProgress);
+  return page.evaluate(() => window.reader.engine.sectionIndex);
+}
+
+for (const layout of [
+  { rtl: false, spread: false },
+  { rtl: true, spread: false },
+  { rtl: false, spread: true },
+  { rtl: true, spread: true },
+]) {
+  const name = `${layout.spread ? 'two pages' : 'one page'}, ${layout.rtl ? 'right to left' : 'left to right'}`;
+  test(`fingers and keys turn pages: ${name}`, async ({ page }) => {
+    await openBook(page, layout);
+    const finger = await Finger.on(page);
+    const { width, height } = page.viewportSize()!;
+    const y = height - 60;
+    const step = layout.spread ? 2 : 1;
+    // Fingers go from where the next page comes from, as the book is read.
+    const at = (share: number) => ({ x: (layout.rtl ? 1 - share : share) * width, y });
+    const after = async (act: Promise<unknown>) => {
+      await act;
+      return chapterAtRest(page);
+    };
+    const lifted = async (act: () => Promise<void>) => {
+      await finger.touch('touchStart', [at(0.9)]);
+      await finger.moveTo(at(0.9), at(0.3));
+      await act();
+      return chapterAtRest(page);
+    };
+    const tap = (share: number) => page.touchscreen.tap(at(share).x, y);
+
+    expect(await after(tap(0.98))).toBe(step);
+    expect(await after(tap(0.02))).toBe(0);
+    expect(await after(finger.drag(at(0.9), at(0.2)))).toBe(step);
+    expect(await after(finger.drag(at(0.9), at(0.85)))).toBe(step);
+    expect(await after(finger.drag(at(0.9), at(0.7), { throws: true }))).toBe(2 * step);
+    expect(await after(finger.drag(at(0.2), at(0.9)))).toBe(step);
+
+    const pullBack = async () => {
+      await finger.moveTo(at(0.3), at(0.95));
+      await page.waitForTimeout(100);
+      await finger.touch('touchEnd');
+    };
+    expect(await lifted(pullBack)).toBe(step);
+    expect(await lifted(() => finger.touch('touchCancel'))).toBe(step);
+    const secondFinger = async () => {
+      await finger.touch('touchStart', [at(0.3), { x: 200, y: 200 }]);
+      await finger.touch('touchEnd');
+    };
+    expect(await lifted(secondFinger)).toBe(step);
+
+    const [forwards, back] = layout.rtl ? ['ArrowLeft', 'ArrowRight'] : ['ArrowRight', 'ArrowLeft'];
+    expect(await after(page.keyboard.press(forwards))).toBe(2 * step);
+    expect(await after(page.keyboard.press(back))).toBe(step);
+    expect(await after(page.keyboard.press('Space'))).toBe(2 * step);
+    expect(await after(page.keyboard.press('Shift+Space'))).toBe(step);
+    expect(await page.evaluate(() => window.reader.log)).toEqual([]);
+
+    // The way out is at the left edge in all books.
+    const swipe = () => finger.drag({ x: 8, y }, { x: 200, y });
+    expect(await after(swipe())).toBe(step);
+    await expect.poll(() => page.evaluate(() => window.reader.log.splice(0))).toEqual(['bars true']);
+    expect(await after(swipe())).toBe(step);
+    expect(await page.evaluate(() => window.reader.log.splice(0))).toEqual(['exit']);
+  });
+}
