@@ -69,6 +69,8 @@ export interface HitTesterOptions {
   readonly bookLanguage: string;
   /** A spread can show two sections. */
   sectionOf(block: BlockLayout): VisibleSection | undefined;
+  /** False once the fragments may be gone. */
+  stillShows(): boolean;
 }
 
 /** A place in the text on view. */
@@ -107,7 +109,7 @@ export class HitTester {
     if (!box && granularity !== 'paragraph') return undefined;
     const reading = new ReadingText(fragment.box);
     const passage = await this._passageAt(fragment, reading, reading.indexOf(character), granularity);
-    if (!passage) return undefined;
+    if (!passage || !this._options.stillShows()) return undefined;
     const { start, end } = reading.blockRange(passage.range);
     return {
       granularity,
@@ -231,9 +233,9 @@ export class HitTester {
 
   private _locate(point: Offset): TextSpot | undefined {
     const fragment = this._fragments.find(({ rect }) => rectContains(grow(rect, touchTolerance), point));
-    if (!fragment || fragment.block.textMap.sourceLength === 0) return undefined;
-    const { block, paragraph, offset } = fragment;
-    const position = paragraph.positionAt(point.x - offset.x, point.y - offset.y);
+    if (!fragment?.block.paragraph || fragment.block.textMap.sourceLength === 0) return undefined;
+    const { block, offset } = fragment;
+    const position = block.paragraph!.positionAt(point.x - offset.x, point.y - offset.y);
     const caret = blockOffsetAt(block, position);
     // Past the middle of a letter the nearest caret is the one behind it. Where words aren't parted by blanks, the
     // letter there belongs to the next word.

@@ -102,7 +102,8 @@ export class Navigation {
     try {
       show = await prepare();
     } catch (error) {
-      if (isCurrent()) this._sections.reportUnreadable(section, section);
+      if (!isCurrent()) return false;
+      this._sections.reportUnreadable(section, section);
       throw error;
     }
     if (!show || !isCurrent()) return false;

@@ -90,7 +90,9 @@ export class Position {
     const { model, layout } = laidOut;
     this._page = pageOfPlace(model, layout, place);
     if (this._flowing) this._scrollOffset = this._clamp(lineOfPlace(model, layout, place)?.top ?? layout.flowHeight);
-    if (this._flowing || keep) this._kept = place;
+    // Past the last text, and where there is none, whatever shows is the place.
+    const isNamed = place.element !== undefined || model.text.leaves[place.leaf] !== undefined;
+    if (isNamed && (this._flowing || keep)) this._kept = place;
   }
 
   showFlowEnd(section: number): void {

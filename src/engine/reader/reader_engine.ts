@@ -376,7 +376,8 @@ export class ReaderEngine {
   /** Lands a turn that was played. */
   async commitTurn(direction: TurnDirection, source: TurnSource): Promise<boolean> {
     this._stopAutoPagerFor(source);
-    return this._session?.movement.move(direction) ?? false;
+    if (!this._session || this._session.relayout.isRunning) return false;
+    return this._session.movement.move(direction);
   }
 
   // Whole-book tables
@@ -503,11 +504,15 @@ export class ReaderEngine {
   }
 
   private async _turn(direction: TurnDirection, source: TurnSource): Promise<boolean> {
-    if (!this._session) return false;
+    const session = this._session;
+    if (!session) return false;
     this._stopAutoPagerFor(source);
+    // A tap on the old page means the one that takes its place.
+    while (session === this._session && session.relayout.isRunning) await session.relayout.finished;
+    if (session !== this._session) return false;
     // A drag was played under the finger.
     if (this.turnPlayer && !this.isFlowing && source !== 'drag') return this.turnPlayer(direction, source);
-    return this._session.movement.move(direction);
+    return session.movement.move(direction);
   }
 
   private _stopAutoPagerFor(source: TurnSource): void {

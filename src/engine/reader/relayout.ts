@@ -11,6 +11,7 @@ import type { Sections } from './sections.ts';
 /** Lays the book out anew for another geometry and stays where the reader is. */
 export class Relayout {
   private _isRunning = false;
+  private _finished: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly _context: EngineContext,
@@ -26,6 +27,11 @@ export class Relayout {
     return this._isRunning;
   }
 
+  /** When the page that the reader was on shows again. */
+  get finished(): Promise<void> {
+    return this._finished;
+  }
+
   /** Takes over the new geometry. True when a new layout is on its way. */
   change(next: PageGeometry): boolean {
     const { geometry, ready } = this._context;
@@ -35,7 +41,7 @@ export class Relayout {
     geometry.value = next;
     if (!ready.value) return false;
     if (!this._isSamePages(before, next)) {
-      void this._run(place);
+      this._finished = this._run(place);
       return true;
     }
     if (place && before.flowing !== next.flowing && !this._isRunning) {

@@ -4,6 +4,7 @@ import type { LayoutPriority } from '../layout/layout_scheduler.ts';
 import type { LayoutSpec } from '../layout/layout_spec.ts';
 import type { Anchor } from '../layout/page_layout.ts';
 import type { SectionLayout } from '../layout/section_layout.ts';
+import { BookWorkerException } from '../worker/book_errors.ts';
 import type { SectionModel } from '../worker/section_model.ts';
 import type { EngineContext } from './engine_context.ts';
 import { pageOfPlace } from './layout_place.ts';
@@ -24,11 +25,14 @@ export class Sections {
   private readonly _reported = new Set<number>();
   /** Sections of pages that were made ready for a turn. */
   private _held: ReadonlySet<number> = new Set();
+  private readonly _isOpen: () => boolean;
 
   constructor(
     private readonly _context: EngineContext,
     private readonly _book: OpenBook,
-  ) {}
+  ) {
+    this._isOpen = _context.generations.sameBook();
+  }
 
   model(section: number): SectionModel | undefined {
     return this._models.get(section);
@@ -180,7 +184,9 @@ export class Sections {
     }
   }
 
-  private _ensureLaidOut(model: SectionModel, priority: LayoutPriority, until?: Anchor): Promise<SectionLayout> {
+  private async _ensureLaidOut(model: SectionModel, priority: LayoutPriority, until?: Anchor): Promise<SectionLayout> {
+    // Nobody would give up what a late step lays out for a closed book.
+    if (!this._isOpen()) throw new BookWorkerException('disposed', 'worker disposed');
     return this._book.layouts.ensureLaidOut(model.index, model, this.spec, priority, { until });
   }
 

@@ -1,5 +1,4 @@
 import { type Offset, type Rect, shiftRect } from '../../common/geometry.ts';
-import type { Paragraph } from '../../skia/paragraph.ts';
 import type { ParagraphBox } from '../box/boxes.ts';
 import type { BlockLayout } from '../layout/block_layout.ts';
 import type { PageFragment } from '../layout/page_layout.ts';
@@ -13,7 +12,6 @@ export interface TextFragment {
   /** For a cell, the cell's own layout. */
   readonly block: BlockLayout;
   readonly box: ParagraphBox;
-  readonly paragraph: Paragraph;
   readonly firstLine: number;
   readonly lastLine: number;
   /** Where the paragraph's origin lies. */
@@ -45,14 +43,16 @@ function textFragment(
   offset: Offset,
   rect: Rect,
 ): TextFragment[] {
-  const { box, paragraph } = block;
-  return paragraph && box.kind === 'paragraph' ? [{ block, box, paragraph, firstLine, lastLine, offset, rect }] : [];
+  const { box } = block;
+  return block.paragraph && box.kind === 'paragraph' ? [{ block, box, firstLine, lastLine, offset, rect }] : [];
 }
 
 /** Where a range of the block's text shows in this fragment. */
 export function rangeBoxes(fragment: TextFragment, { start, end }: TextRange): Rect[] {
-  const { block, paragraph, offset, rect } = fragment;
-  if (start >= end) return [];
+  const { block, offset, rect } = fragment;
+  // Asked for each time: new colours bring a new paragraph.
+  const { paragraph } = block;
+  if (!paragraph || start >= end) return [];
   const from = block.textMap.blockToPara(start);
   // The last character's end: what follows it in the paragraph may be a picture.
   const to = block.textMap.blockToPara(end - 1) + 1;

@@ -58,11 +58,14 @@ export class VisibleText {
   }
 
   tester(fragments: readonly PageFragment[]): HitTester {
+    const sameLayout = this._context.generations.sameLayout();
+    const { moves } = this._position;
     return new HitTester({
       fragments,
       segmenter: this._context.segmenter,
       bookLanguage: this._book.language,
       sectionOf: (block) => this._sectionOf(block),
+      stillShows: () => sameLayout() && this._position.moves === moves,
     });
   }
 
@@ -72,10 +75,8 @@ export class VisibleText {
     point: Offset,
     granularity: HitGranularity,
   ): Promise<HitMessage | undefined> {
-    const sameLayout = this._context.generations.sameLayout();
-    const { moves } = this._position;
     const found = await this.tester(fragments).hit(point, granularity);
-    if (!found || !sameLayout() || this._position.moves !== moves) return undefined;
+    if (!found) return undefined;
     this._context.highlights.showHit(found.boxes);
     const { left, top, right, bottom } = boundingRect(found.boxes) ?? found.rect;
     const hit: HitMessage = {
