@@ -22,9 +22,6 @@ export interface LineMetrics {
   readonly height: number;
 }
 
-/** Wide enough for any line, and still a number that alignments can be reckoned with. */
-export const unboundedWidth = 1e5;
-
 /**
  * Text broken into lines. Offsets count UTF-16 units. Belongs to whoever made it, who disposes it.
  *
@@ -64,6 +61,16 @@ export class Paragraph {
 
   get longestLine(): number {
     return this.handle.getLongestLine();
+  }
+
+  /** The least width that breaks no word. Only known of a text set narrower than that. */
+  get longestWord(): number {
+    return this.handle.getMinIntrinsicWidth();
+  }
+
+  /** The width it would have if nothing but its own breaks parted its lines. */
+  get naturalWidth(): number {
+    return this.handle.getMaxIntrinsicWidth();
   }
 
   get lineCount(): number {

@@ -60,26 +60,30 @@ function pictures(block: BlockLayout, tag: string, x: number, y: number, within?
     .map((rect) => ({ kind: 'image', tag, rect: plain(rect) }));
 }
 
+/** Those before the spans of the box's own items. */
+function generatedSpans({ box, textMap }: BlockLayout): number {
+  return box.kind === 'paragraph' ? textMap.spans.length - box.items.length : 0;
+}
+
 function linesOf(block: BlockLayout, first: number, last: number, x: number, y: number) {
   const paragraph = block.paragraph!;
   return block.lines.slice(first, last + 1).map((line) => {
-    let start = line.start;
-    // An indent belongs to no text.
-    while (start < line.end && block.textMap.paraToBlock(start) === undefined) start++;
-    const letters = paragraph.boxesFor(start, line.end);
     const right = line.left + line.width;
-    const left = letters.length > 0 ? Math.min(...letters.map((box) => box.left)) : line.left;
+    // The gap for an indent belongs to no text.
+    const isIndented = line.start === 0 && generatedSpans(block) > 0;
+    const letters = isIndented ? paragraph.boxesFor(1, line.end) : [];
+    const left = Math.min(right, ...letters.map((box) => box.left));
     const top = line.baseline - line.ascent;
-    const rect = { left: Math.min(left, right), top, right, bottom: top + line.height };
+    const rect = { left: letters.length > 0 ? left : line.left, top, right, bottom: top + line.height };
     return { rect: plain(shiftRect(rect, x, y)), text: textOf(block, line.start, line.end) };
   });
 }
 
 /** As the book has it, before any transform; a picture is "￼", a hyphen shows only where it is drawn. */
-function textOf({ textMap, box }: BlockLayout, start: number, end: number): string {
-  if (box.kind !== 'paragraph') return '';
-  const items = box.items;
-  const generated = textMap.spans.length - items.length;
+function textOf(block: BlockLayout, start: number, end: number): string {
+  const { textMap, box } = block;
+  const items = box.kind === 'paragraph' ? box.items : [];
+  const generated = generatedSpans(block);
   let text = '';
   textMap.spans.forEach((span, i) => {
     const from = Math.max(start, span.start);

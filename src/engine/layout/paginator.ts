@@ -192,13 +192,9 @@ export class Paginator {
     if (last) this._pages[this._pages.length - 1] = { ...last, end };
   }
 
+  /** The first character, an indent included: every place of the block then lies on a page. */
   private _startOf({ block, firstLine }: PageFragment): Anchor {
-    if (block.table) return this._anchor(block.index, firstLine);
-    const { textMap, paragraph } = block;
-    let offset = paragraph?.lineStart(firstLine) ?? 0;
-    // An indent or a picture is no text.
-    while (offset < textMap.length && textMap.paraToBlock(offset) === undefined) offset++;
-    return this._anchor(block.index, offset);
+    return this._anchor(block.index, block.table ? firstLine : (block.paragraph?.lineStart(firstLine) ?? 0));
   }
 
   private _anchor(block: number, offset: number): Anchor {

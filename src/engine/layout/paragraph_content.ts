@@ -13,6 +13,9 @@ const subscriptDrop = 0.2;
 /** The share of the text's size that sub- and superscript have. */
 const scriptSize = 0.75;
 
+/** Four letters of the code font, as a share of its size. */
+const tabWidth = 2.4;
+
 /** From one Latin letter to another without East Asian text between. */
 const latinPhrase = /[\p{Script=Latin}\p{Nd}](?:[^\u3000-\u30ff\u3400-\u9fff\uff00-\uff60]*[\p{Script=Latin}\p{Nd}])?/gu;
 
@@ -30,6 +33,7 @@ export interface ParagraphLook {
   readonly isEastAsian: boolean;
   /** What the book's sizes are multiplied with. */
   readonly scale: number;
+  readonly largest: number;
   readonly base: TextStyle;
   /** Filled as runs need them, by the book's style. */
   readonly styles: Map<TextStyleSpec, TextStyle>;
@@ -87,12 +91,19 @@ function textPieces(
   options: ContentOptions,
 ): ParagraphPiece[] {
   const style = textStyle(box, run, options);
+  if (text.includes('\t')) return withTabs(text, style);
   if (!options.look.isEastAsian) return [{ text, style }];
   // Justified lines lose the blanks they start with, gaps stay.
   const blanks = isFirst ? text.length - text.replace(/^\u3000+/, '').length : 0;
   const width = options.dropsLeadingBlanks ? 0 : style.size;
   const gaps = Array.from({ length: blanks }, () => ({ width, height: 1, kind: 'gap' }) as const);
   return [...gaps, ...withLatinPhrases(text.slice(blanks), style, () => fontsOfLatin(box, run, options))];
+}
+
+/** Only code still has tabs here. The library would draw one blank for each. */
+function withTabs(text: string, style: TextStyle): ParagraphPiece[] {
+  const tab = { width: tabWidth * style.size, height: 1, kind: 'gap' } as const;
+  return text.split('\t').flatMap((part, i) => [...(i > 0 ? [tab] : []), ...(part ? [{ text: part, style }] : [])]);
 }
 
 /** Quotes and dashes within a Latin phrase are Latin, those around it East Asian. */
@@ -121,9 +132,9 @@ function textStyle(box: ParagraphBox, run: InlineText, options: ContentOptions):
 }
 
 function newTextStyle(box: ParagraphBox, run: InlineText, { fonts, paint, look }: ContentOptions): TextStyle {
-  const { isEastAsian, scale } = look;
+  const { isEastAsian, scale, largest } = look;
   const { style } = run;
-  const size = style.fontSize * scale;
+  const size = Math.min(style.fontSize * scale, largest);
   const raise = { none: 0, super: superscriptRaise, sub: -subscriptDrop }[style.script];
   return {
     families: fonts.families(box, run, isEastAsian),

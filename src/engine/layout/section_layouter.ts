@@ -1,5 +1,5 @@
 import type { EdgeInsets, Rect, Size } from '../../common/geometry.ts';
-import { Paragraph, unboundedWidth } from '../../skia/paragraph.ts';
+import { Paragraph } from '../../skia/paragraph.ts';
 import type { ParagraphStyle } from '../../skia/paragraph_builder.ts';
 import type { BlockBox, InlineImage, ParagraphBox } from '../box/boxes.ts';
 import type { TextAlign, TextDirection } from '../css/computed_style.ts';
@@ -16,6 +16,8 @@ import { TextMap } from './text_map.ts';
 const bodyTags = new Set(['body', 'p', 'li', 'blockquote', 'dd', 'dt', 'td', 'figcaption']);
 /** Above and below a paragraph, as a share of its font size. */
 const paragraphGap = 0.8;
+/** No text is larger than this share of the page's width. */
+const largestLetter = 0.25;
 /** Justified, a shorter text would be torn apart. */
 const leastJustifiedLines = 3;
 
@@ -61,7 +63,7 @@ export class SectionLayouter {
 
   blockFontSize(box: BlockBox): number {
     const { fontSize } = this._spec;
-    return bodyTags.has(box.element.tag) ? fontSize : (box.style.fontSize * fontSize) / 16;
+    return bodyTags.has(box.element.tag) ? fontSize : this._fitting((box.style.fontSize * fontSize) / 16);
   }
 
   contentWidthOf(box: BlockBox): number {
@@ -71,7 +73,9 @@ export class SectionLayouter {
   }
 
   layoutParagraph(box: ParagraphBox, index: number, width: number, align = box.style.textAlign): BlockLayout {
-    let setting: ParagraphSetting = { width, align: align ?? 'start' };
+    // The library widens only the gaps between Chinese characters, which tears Japanese text apart.
+    const isTorn = align === 'justify' && this._fonts.hasKana(box);
+    let setting: ParagraphSetting = { width, align: isTorn ? 'start' : (align ?? 'start') };
     let layout = this._setParagraph(box, index, setting);
     const lineCount = layout.paragraph!.lineCount;
     if (setting.align === 'justify' && lineCount > 1 && lineCount < leastJustifiedLines) {
@@ -82,12 +86,16 @@ export class SectionLayouter {
     return layout;
   }
 
-  /** The width of a paragraph's longest line when nothing but its own breaks part it. */
-  naturalWidth(box: ParagraphBox): number {
-    const { paragraph } = this._build(box, { width: unboundedWidth, align: 'start' });
-    const width = paragraph.longestLine;
+  /** The widths of a paragraph's longest word, and of its longest line when nothing but its own breaks part it. */
+  naturalWidths(box: ParagraphBox): { readonly word: number; readonly line: number } {
+    const setting = { width: this.blockFontSize(box), align: 'start' } as const;
+    const { style, content } = this._prepare(box, setting);
+    // Of a text's last word the library leaves out the last letter.
+    const pieces = [...content.pieces, { text: ' ', style: style.text }];
+    const paragraph = new Paragraph(this._fonts.book, style, pieces, setting.width);
+    const widths = { word: paragraph.longestWord, line: paragraph.naturalWidth };
     paragraph.dispose();
-    return width;
+    return widths;
   }
 
   /** Sets the block's text again in this layouter's colours. Every line stays where it is. */
@@ -95,13 +103,15 @@ export class SectionLayouter {
     const { box, setting } = block;
     if (box.kind === 'paragraph' && setting) {
       block.paragraph?.dispose();
-      block.paragraph = this._build(box, setting).paragraph;
+      const { style, content } = this._prepare(box, setting);
+      block.paragraph = new Paragraph(this._fonts.book, style, content.pieces, setting.width);
     }
     for (const row of block.table?.rows ?? []) for (const cell of row.cells) this.repaintBlock(cell.layout);
   }
 
   private _setParagraph(box: ParagraphBox, index: number, setting: ParagraphSetting): BlockLayout {
-    const { paragraph, content } = this._build(box, setting);
+    const { style, content } = this._prepare(box, setting);
+    const paragraph = new Paragraph(this._fonts.book, style, content.pieces, setting.width);
     const { padding } = box.style;
     return new BlockLayout(box, index, {
       height: padding.top + paragraph.height + padding.bottom,
@@ -112,10 +122,10 @@ export class SectionLayouter {
     });
   }
 
-  private _build(
+  private _prepare(
     box: ParagraphBox,
     { width, align }: ParagraphSetting,
-  ): { readonly paragraph: Paragraph; readonly content: ParagraphContent } {
+  ): { readonly style: ParagraphStyle; readonly content: ParagraphContent } {
     const size = this.blockFontSize(box);
     const look = this._lookOf(box, size);
     const content = paragraphContent(box, {
@@ -131,10 +141,16 @@ export class SectionLayouter {
       align,
       direction: box.style.direction ?? this._spec.direction,
       lineHeight,
-      linesGrow: content.pieces.some((piece) => !('text' in piece) && piece.height > lineHeight),
+      // A picture or an initial that is higher than its line would cover the one above.
+      linesGrow: content.pieces.some((piece) => ('text' in piece ? piece.style.size : piece.height) > lineHeight),
       text: look.base,
     };
-    return { paragraph: new Paragraph(this._fonts.book, style, content.pieces, width), content };
+    return { style, content };
+  }
+
+  /** Some books mean a poster's size, others another screen's. */
+  private _fitting(fontSize: number): number {
+    return Math.min(fontSize, Math.max(this._spec.fontSize, this._spec.contentWidth * largestLetter));
   }
 
   private _lookOf(box: ParagraphBox, size: number): ParagraphLook {
@@ -146,7 +162,7 @@ export class SectionLayouter {
       const families = this._fonts.baseFamilies(box, isEastAsian);
       const scale = box.style.fontSize > 0 ? size / box.style.fontSize : 1;
       const base = { families, size, color: this._paint.textColor, closePunctuation: isEastAsian };
-      look = { isEastAsian, scale, base, styles: new Map() };
+      look = { isEastAsian, scale, largest: this._fitting(Infinity), base, styles: new Map() };
       this._looks.set(key, look);
     }
     return look;

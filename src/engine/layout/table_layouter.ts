@@ -22,7 +22,8 @@ export function layOutTable(
       const inner = content.style.padding;
       const left = edges[column] ?? 0;
       const right = edges[Math.min(column + colspan, widths.length)] ?? width;
-      const room = Math.max(0, right - left - em - inner.left - inner.right);
+      const gutter = column + colspan < widths.length ? em : 0;
+      const room = Math.max(0, right - left - gutter - inner.left - inner.right);
       const layout = layouter.layoutParagraph(content, index, room, 'start');
       // The grid places the text itself, so the cell's padding is no part of it.
       layout.height = layout.paragraph!.height;
@@ -37,17 +38,36 @@ export function layOutTable(
   return new BlockLayout(table, index, { height: top + padding.bottom, table: { rows } });
 }
 
-/** Columns share the width in proportion to their longest lines; none gets less than half an even share. */
+/**
+ * Columns share the width in proportion to their longest lines; none gets less than half an even share.
+ * Where that would break words, each column first gets its longest word, or its share of them.
+ */
 function columnWidths(layouter: SectionLayouter, table: TableBox, width: number, em: number): readonly number[] {
   const count = Math.max(1, table.columnCount);
-  const natural = Array.from({ length: count }, () => width / count / 2);
+  const lines = Array.from({ length: count }, () => width / count / 2);
+  const words = Array.from({ length: count }, () => 0);
   for (const row of table.rows) {
     for (const { column, colspan, content } of row.cells) {
       if (colspan !== 1 || column >= count) continue;
-      const { left, right } = content.style.padding;
-      natural[column] = Math.max(natural[column]!, layouter.naturalWidth(content) + left + right + em);
+      const { padding } = content.style;
+      const around = padding.left + padding.right + em;
+      const { word, line } = layouter.naturalWidths(content);
+      words[column] = Math.max(words[column]!, Math.ceil(word) + around);
+      lines[column] = Math.max(lines[column]!, line + around);
     }
   }
-  const sum = natural.reduce((total, each) => total + each, 0);
-  return natural.map((each) => (sum > 0 ? (each * width) / sum : 0));
+  const shared = share(width, lines);
+  if (shared.every((each, i) => each >= words[i]!)) return shared;
+  if (sum(words) > width) return share(width, words);
+  const rest = share(width - sum(words), lines.map((each, i) => Math.max(0, each - words[i]!)));
+  return rest.map((each, i) => words[i]! + each);
+}
+
+function share(width: number, parts: readonly number[]): readonly number[] {
+  const total = sum(parts);
+  return parts.map((each) => (total > 0 ? (each * width) / total : 0));
+}
+
+function sum(values: readonly number[]): number {
+  return values.reduce((total, each) => total + each, 0);
 }

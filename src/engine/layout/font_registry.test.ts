@@ -1,0 +1,38 @@
+import { readFileSync } from 'node:fs';
+import { afterEach, expect, test } from 'vitest';
+import { corpus } from '../../../tools/corpus.ts';
+import { appFonts } from '../../skia/app_fonts.ts';
+import { setUpSkia } from '../../skia/skia_in_tests.ts';
+import { BookDocument } from '../book/book_document.ts';
+import { FontRegistry, registeredName } from './font_registry.ts';
+
+setUpSkia();
+const registry = new FontRegistry();
+afterEach(() => registry.clear());
+
+const face = (family: string, path: string) => ({ family, path, weight: 400, italic: false });
+
+test('a family is named by the hash of its name', () => {
+  expect(registeredName('')).toBe('vuna-emb-2166136261');
+  expect(registeredName('a')).toBe(`vuna-emb-${0xe40c292c & 0x7fffffff}`);
+  expect(registeredName('foobar')).toBe(`vuna-emb-${0xbf9cf968 & 0x7fffffff}`);
+});
+
+test.skipIf(!corpus)('families are read once, unusable files left out, and the next book starts without them', async () => {
+  const book = BookDocument.open(new Uint8Array(readFileSync(`${corpus}/samples/wasteland-otf-obf.epub`)));
+  const [font] = book.section(0).fontFaces;
+  const asked: string[] = [];
+  const read = async (path: string) => {
+    asked.push(path);
+    return path === 'web.woff' ? Uint8Array.of(0x77, 0x4f, 0x46, 0x46) : book.bytesOf(path);
+  };
+  const faces = [face('Old', font!.path), face('OLD', font!.path), face('Web', 'web.woff'), face('Gone', 'gone.ttf')];
+  const [first, second] = await Promise.all([registry.loadFaces(faces, read), registry.loadFaces(faces, read)]);
+  expect([...first]).toEqual([['old', registeredName('Old')]]);
+  expect(second).toEqual(first);
+  expect(asked.filter((path) => path === font!.path)).toHaveLength(1);
+  expect(registry.fonts).not.toBe(appFonts());
+
+  registry.clear();
+  expect(registry.fonts).toBe(appFonts());
+});

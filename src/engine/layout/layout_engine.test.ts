@@ -1,0 +1,99 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { appFonts } from '../../skia/app_fonts.ts';
+import { setUpSkia } from '../../skia/skia_in_tests.ts';
+import { BookDocument } from '../book/book_document.ts';
+import { ReaderSettings } from '../settings/reader_settings.ts';
+import type { SectionModel } from '../worker/section_model.ts';
+import { testBook } from '../worker/test_book.ts';
+import { FontRegistry } from './font_registry.ts';
+import { ImageStore } from './image_store.ts';
+import { LayoutEngine } from './layout_engine.ts';
+import { LayoutScheduler } from './layout_scheduler.ts';
+import { LayoutSpec } from './layout_spec.ts';
+import { PaintSpec } from './paint_spec.ts';
+
+setUpSkia();
+beforeAll(() => appFonts().load(appFonts().planLabel('A').files));
+
+const words = 'a few words that fill some lines of the page '.repeat(8);
+const book = BookDocument.open(testBook([`<p>${words}</p>`.repeat(30), `<p>Text <img src="missing.png"/></p>`]));
+const [text, illustrated] = [book.section(0), book.section(1)] as [SectionModel, SectionModel];
+const specOf = (fontSize: number) =>
+  LayoutSpec.fromSettings(new ReaderSettings({ fontSize }), { width: 390, height: 844 }, book.info);
+const until = { section: 0, block: 0, offset: 0 };
+
+let frame: (() => void) | undefined;
+let time: number;
+let engine: LayoutEngine;
+let failing: boolean;
+beforeEach(() => {
+  time = 0;
+  frame = undefined;
+  failing = false;
+  const images = new ImageStore(async () => undefined, async () => undefined);
+  images.sizeOf = async () => {
+    if (failing) throw new Error('unreadable');
+    return undefined;
+  };
+  // Each look at the clock takes a millisecond, so that steps end at known places.
+  const scheduler = new LayoutScheduler((callback) => (frame = callback), () => time++);
+  engine = new LayoutEngine(new FontRegistry(), images, PaintSpec.fromTheme('white', 1), scheduler);
+});
+
+function runFrames(): void {
+  while (frame) {
+    const callback = frame;
+    frame = undefined;
+    callback();
+  }
+}
+
+test('the page that the reader waits for is there at once, without a promise between', () => {
+  void engine.ensureLaidOut(0, text, specOf(18), 'urgent');
+  expect(engine.layoutOf(0)?.complete).toBe(true);
+  engine.invalidateAll();
+});
+
+test('two callers share a layout; the one who waits for a page gets it before the section ends', async () => {
+  const completed: number[] = [];
+  engine.onSectionComplete = (section) => completed.push(section);
+  const page = engine.ensureLaidOut(0, text, specOf(18), 'normal', { until });
+  const section = engine.ensureLaidOut(0, text, specOf(18), 'normal');
+  frame!();
+  const layout = await page;
+  expect(layout.complete).toBe(false);
+  expect(layout.flowHeight).toBeGreaterThan(800);
+  runFrames();
+  expect(await section).toBe(layout);
+  expect([layout.complete, layout.blocks.length, completed]).toEqual([true, 30, [0]]);
+  engine.invalidateAll();
+});
+
+test('another font size overtakes a layout in progress, whose callers are not left waiting', async () => {
+  const old = engine.ensureLaidOut(0, text, specOf(18), 'normal');
+  frame!();
+  const next = engine.ensureLaidOut(0, text, specOf(24), 'normal');
+  expect((await old).complete).toBe(false);
+  runFrames();
+  expect(engine.layoutOf(0)).toBe(await next);
+  expect((await next).spec.fontSize).toBe(24);
+  engine.invalidateAll();
+});
+
+test('a section whose preparation fails says so, and can be tried again', async () => {
+  failing = true;
+  await expect(engine.ensureLaidOut(1, illustrated, specOf(18), 'urgent')).rejects.toThrow('unreadable');
+  expect(engine.layoutOf(1)).toBeUndefined();
+  failing = false;
+  expect((await engine.ensureLaidOut(1, illustrated, specOf(18), 'urgent')).pages).toHaveLength(1);
+  engine.invalidateAll();
+});
+
+test('dropping everything ends the waiting of all, also of those who lay out aside', async () => {
+  const shown = engine.ensureLaidOut(0, text, specOf(18), 'normal');
+  const aside = engine.layOutAside(text, specOf(18));
+  await Promise.resolve();
+  engine.invalidateAll();
+  expect((await shown).complete).toBe(false);
+  expect(await aside).toBeUndefined();
+});

@@ -1,0 +1,227 @@
+import { beforeAll, expect, test } from 'vitest';
+import { appFonts } from '../../skia/app_fonts.ts';
+import { rasterise } from '../../skia/picture.ts';
+import { setUpSkia } from '../../skia/skia_in_tests.ts';
+import type { BookInfo } from '../book/book_info.ts';
+import { BookDocument } from '../book/book_document.ts';
+import { ReaderSettings } from '../settings/reader_settings.ts';
+import type { SectionModel } from '../worker/section_model.ts';
+import { testBook } from '../worker/test_book.ts';
+import { printPage } from './describe_page.ts';
+import { LayoutSpec } from './layout_spec.ts';
+import { pageIndexOfIn } from './page_layout.ts';
+import { PaintSpec } from './paint_spec.ts';
+import { SectionFonts } from './section_fonts.ts';
+import { SectionLayout } from './section_layout.ts';
+
+setUpSkia();
+beforeAll(async () => {
+  const letters = appFonts().planLabel('Aé中　', '', ['Source Serif 4']);
+  await appFonts().load(letters.files);
+});
+
+/** A page with room for 200 × 200 px, ten lines of 20 px, in a font of one width for all tests. */
+const room = { insets: { left: 10, top: 10, right: 10, bottom: 10 }, width: 220, height: 220 };
+const info: BookInfo = { title: '', creator: '', language: 'en', rtl: false, prePaginated: false, spine: [], toc: [] };
+const base = LayoutSpec.fromSettings(new ReaderSettings(), room, info);
+const spec = new LayoutSpec({
+  ...base, ...room, fontSize: 16, lineHeight: 1.25, fontFamilies: ['Source Serif 4'], textIndent: false, paragraphSpacing: false,
+});
+const white = PaintSpec.fromTheme('white', 1);
+const imageSizes = new Map([['wide.png', { width: 400, height: 100 }], ['tall.png', { width: 100, height: 3000 }]]);
+
+function read(body: string): SectionModel {
+  return BookDocument.open(testBook([body])).section(0);
+}
+
+function layOut(model: SectionModel | string, changes: Partial<LayoutSpec> = {}): SectionLayout {
+  const section = typeof model === 'string' ? read(model) : model;
+  const layout = new SectionLayout(0, new LayoutSpec({ ...spec, ...changes }));
+  const fonts = new SectionFonts(appFonts(), layout.spec, new Map(), section);
+  for (const _ of layout.steps(section, { fonts, imageSizes }, () => white));
+  return layout;
+}
+
+function print(model: SectionModel | string, changes?: Partial<LayoutSpec>): string {
+  const layout = layOut(model, changes);
+  const text = layout.pages.map(printPage).join('\n--\n');
+  layout.dispose();
+  return text;
+}
+
+/** Paragraphs of one line each. */
+const lines = (count: number) => Array.from({ length: count }, (_, i) => `<p>Line ${i + 1}</p>`).join('');
+
+test('a paragraph runs over the page and goes on at a line', () => {
+  expect(print(`${lines(8)}<p>This one is long enough to need three lines of the page, two here.</p>`)).toMatchInlineSnapshot(`
+    "text p 10 10 200 20
+      10 10 46.2 20 Line 1
+    text p 10 30 200 20
+      10 30 46.2 20 Line 2
+    text p 10 50 200 20
+      10 50 46.2 20 Line 3
+    text p 10 70 200 20
+      10 70 46.2 20 Line 4
+    text p 10 90 200 20
+      10 90 46.2 20 Line 5
+    text p 10 110 200 20
+      10 110 46.2 20 Line 6
+    text p 10 130 200 20
+      10 130 46.2 20 Line 7
+    text p 10 150 200 20
+      10 150 46.2 20 Line 8
+    text p 10 170 200 40
+      10 170 198.4 20 This one is long enough to
+      10 190 169 20 need three lines of the
+    --
+    text p 10 10 200 20
+      10 10 115.1 20 page, two here."
+  `);
+});
+
+test('a heading goes with what follows it; margins vanish at the top of a page and are shared elsewhere', () => {
+  const title = '<h2 style="font-size:16px;margin:30px 0">Title</h2>';
+  expect(print(`${lines(6)}${title}<p>Text</p><p>More</p>`)).toMatchInlineSnapshot(`
+    "text p 10 10 200 20
+      10 10 46.2 20 Line 1
+    text p 10 30 200 20
+      10 30 46.2 20 Line 2
+    text p 10 50 200 20
+      10 50 46.2 20 Line 3
+    text p 10 70 200 20
+      10 70 46.2 20 Line 4
+    text p 10 90 200 20
+      10 90 46.2 20 Line 5
+    text p 10 110 200 20
+      10 110 46.2 20 Line 6
+    --
+    text h2 10 10 200 20
+      10 10 34.9 20 Title
+    text p 10 60 200 20
+      10 60 32.6 20 Text
+    text p 10 80 200 20
+      10 80 39.6 20 More"
+  `);
+});
+
+test('page breaks never make an empty page', () => {
+  const next = '<div style="page-break-before:always"></div>';
+  expect(print(`${next}${next}<p>One</p>${next}${next}<p style="page-break-after:always">Two</p>${next}`)).toMatchInlineSnapshot(`
+    "text p 10 10 200 20
+      10 10 30.6 20 One
+    --
+    text p 10 10 200 20
+      10 10 32.3 20 Two"
+  `);
+});
+
+test('a picture fits its column and a page, within text and cells too, and lines grow for it', () => {
+  expect(
+    print('<p>Before <img src="wide.png"/> after.</p><img src="tall.png"/><table><tr><td><img src="wide.png"/></td><td>Cell</td></tr></table>'),
+  ).toMatchInlineSnapshot(`
+    "text p 10 10 200 90
+      10 10 49.5 20 Before
+      10 30 200 50 ￼
+      10 80 39 20 after.
+    image img 10 30 200 50
+    --
+    image img 10 10 6.7 200
+    --
+    table table 10 10 200 22
+      10 10 84 22 ￼
+      110 10 29.5 20 Cell
+    image img 10 11 84 21"
+  `);
+});
+
+test('a table breaks between rows, fills its width and breaks no word that has room', () => {
+  const row = (name: string) => `<tr><td>${name} and much more text</td><td>Wonderful</td></tr>`;
+  expect(print(`<table>${['One', 'Two', 'Three', 'Four'].map(row).join('')}</table>`)).toMatchInlineSnapshot(`
+    "table table 10 10 200 180
+      10 10 63.2 20 One and
+      10 30 43.5 20 much
+      10 50 73.1 20 more text
+      111.2 10 81.4 20 Wonderful
+      10 70 64.8 20 Two and
+      10 90 43.5 20 much
+      10 110 73.1 20 more text
+      111.2 70 81.4 20 Wonderful
+      10 130 77.1 20 Three and
+      10 150 43.5 20 much
+      10 170 73.1 20 more text
+      111.2 130 81.4 20 Wonderful
+    --
+    table table 10 10 200 60
+      10 10 68.2 20 Four and
+      10 30 43.5 20 much
+      10 50 73.1 20 more text
+      111.2 10 81.4 20 Wonderful"
+  `);
+});
+
+test('the reader decides on indents; short texts are not torn apart to justify them', () => {
+  const justified = 'style="text-align:justify;text-indent:99px"';
+  expect(
+    print(
+      `<p ${justified}>A justified paragraph that needs only two lines.</p>` +
+        `<p ${justified}>A justified paragraph that needs three lines is set from edge to edge but for its last line.</p>` +
+        '<p>　　中文段落的开头已经有两个空格，不再缩进。</p>',
+      { textIndent: true },
+    ),
+  ).toMatchInlineSnapshot(`
+    "text p 10 10 200 40
+      42 10 159.9 20 A justified paragraph
+      10 30 193.6 20 that needs only two lines.
+    text p 10 50 200 80
+      42 50 168 20 A justified paragraph
+      10 70 200 20 that needs three lines is
+      10 90 200 20 set from edge to edge but
+      10 110 112.9 20 for its last line.
+    text p 10 130 200 40
+      42 130 160 20 　　中文段落的开头已经有
+      10 150 160 20 两个空格，不再缩进。"
+  `);
+});
+
+test('a block that fails leaves its place empty and the section goes on', () => {
+  const model = read(lines(3));
+  const fonts = new SectionFonts(appFonts(), spec, new Map(), model);
+  fonts.isEastAsian = (box) => {
+    if (box === model.boxes[1]) throw new Error('broken');
+    return false;
+  };
+  const layout = new SectionLayout(0, spec);
+  for (const _ of layout.steps(model, { fonts, imageSizes }, () => white));
+  expect(layout.blocks).toHaveLength(3);
+  expect(layout.complete).toBe(true);
+  expect(printPage(layout.pages[0]!).match(/Line \d/g)).toEqual(['Line 1', 'Line 3']);
+  layout.dispose();
+});
+
+test('each page holds the anchors up to the next, pictures and tables included; an empty section has one page', () => {
+  const layout = layOut(`${lines(9)}<img src="tall.png"/><table>${'<tr><td>A</td><td>B</td></tr>'.repeat(15)}</table>`);
+  const pageOf = (block: number, offset: number) => pageIndexOfIn(layout.pages, { section: 0, block, offset });
+  expect([pageOf(0, 0), pageOf(8, 3), pageOf(9, 0), pageOf(10, 0), pageOf(10, 14)]).toEqual([0, 0, 1, 2, 3]);
+  expect(pageIndexOfIn(layout.pages, layout.pages.at(-1)!.end)).toBeUndefined();
+  layout.dispose();
+
+  const empty = layOut({ ...read('<p>x</p>'), boxes: [] });
+  expect(empty.pages).toHaveLength(1);
+  expect(empty.pages[0]!.fragments).toEqual([]);
+});
+
+test('new colours move nothing', () => {
+  const layout = layOut('<p style="text-align:justify">Two lines, which the first layout did not justify. <img src="wide.png"/></p>');
+  const before = printPage(layout.pages[0]!);
+  const ink = () => {
+    const image = rasterise(200, 100, (canvas) => canvas.drawParagraph(layout.blocks[0]!.paragraph!, 0, 0));
+    const pixels = image.readPixels();
+    image.dispose();
+    return Math.max(...pixels.filter((_, i) => i % 4 === 0 && pixels[i + 3] === 255));
+  };
+  expect(ink()).toBeLessThan(0x20);
+  layout.repaint(PaintSpec.fromTheme('night', 1));
+  expect(ink()).toBe(0xa2);
+  expect(printPage(layout.pages[0]!)).toBe(before);
+  layout.dispose();
+});
