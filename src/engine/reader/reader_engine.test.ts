@@ -1,0 +1,202 @@
+import { unzipSync, zipSync } from 'fflate';
+import { afterEach, expect, test } from 'vitest';
+import { corpus, corpusBook } from '../../../tools/corpus.ts';
+import { FakeDevice } from '../../platform/testing/fake_device.ts';
+import { setUpSkia } from '../../skia/skia_in_tests.ts';
+import { ReaderSettings } from '../settings/reader_settings.ts';
+import { testBook } from '../worker/test_book.ts';
+import { phone, tablet, TestReader, wait } from './reader_in_tests.ts';
+import { WholeBookPagesCache } from './whole_book_pages_cache.ts';
+
+setUpSkia();
+
+const readers: TestReader[] = [];
+
+function newReader(...args: ConstructorParameters<typeof TestReader>): TestReader {
+  const reader = new TestReader(...args);
+  readers.push(reader);
+  return reader;
+}
+
+afterEach(async () => {
+  for (const { engine } of readers.splice(0)) engine.dispose();
+  WholeBookPagesCache.clearMemory();
+  await wait(20);
+});
+
+/** Paragraphs that can be told apart: "c1p0 word0 word1 …". */
+function chapter(name: string, paragraphs: number): string {
+  const words = Array.from({ length: 60 }, (_, i) => `word${i}`).join(' ');
+  return Array.from({ length: paragraphs }, (_, p) => `<p id="${name}p${p}">${name}p${p} ${words}.</p>`).join('');
+}
+
+test.skipIf(!corpus).each(['slide', 'scroll'] as const)('ten times closed and opened again in %s mode', async (pageMode) => {
+  const reader = newReader();
+  const { engine } = reader;
+  engine.applySettings(new ReaderSettings({ pageMode }));
+  for (const [name, places] of [
+    ['books/war-and-peace.epub', [0.31, 0.7]],
+    ['samples/haruko-jpeg.epub', [0.5]],
+    ['samples/childrens-literature.epub', [0.4]],
+  ] as const) {
+    const bytes = corpusBook(name);
+    await reader.open(bytes);
+    for (const place of places) {
+      await engine.goToFraction(place);
+      if (pageMode === 'scroll') engine.scrollTo(engine.scrollOffset + 333);
+      else await engine.next();
+      await reader.settle({ scrolled: true });
+      const where = () => [engine.sectionIndex, engine.pageIndex, engine.lastLocation!.cfi, reader.text.slice(0, 40)];
+      const before = where();
+      for (let i = 0; i < 10; i++) {
+        engine.close();
+        await reader.open(bytes, { initialCfi: before[2] as string });
+        await reader.settle();
+        expect(where(), `${name}, time ${i}`).toEqual(before);
+      }
+    }
+  }
+});
+
+test('the flow shows a place at its top, and the pages find it again', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  await reader.open(testBook([chapter('a', 3), chapter('b', 40)], [['Top', '1.xhtml'], ['Inside', '1.xhtml#bp20']]));
+  const apply = async (changes: Partial<ReaderSettings>) => {
+    engine.applySettings(new ReaderSettings(changes));
+    await reader.settle();
+  };
+  await apply({ pageMode: 'scroll' });
+  expect(await engine.goToHref('1.xhtml#bp20')).toBe(true);
+  expect(reader.text).toMatch(/^bp20/);
+  const place = engine.lastLocation!.cfi;
+  for (const changes of [{}, { fontSize: 28 }, { fontSize: 14 }, { textIndent: false }, {}] as Partial<ReaderSettings>[]) {
+    await apply({ ...changes, pageMode: 'slide' });
+    expect(reader.text, JSON.stringify(changes)).toContain('bp20word0');
+    await apply({ ...changes, pageMode: 'scroll' });
+    expect(reader.text, JSON.stringify(changes)).toMatch(/^bp20/);
+    expect(engine.lastLocation!.cfi).toBe(place);
+  }
+  // What the view rounds is no step away from the place.
+  engine.scrollTo(engine.scrollOffset + 0.3);
+  await reader.settle({ scrolled: true });
+  expect(engine.lastLocation!.cfi).toBe(place);
+
+  await engine.goToHref('1.xhtml');
+  expect([engine.scrollOffset, reader.text.slice(0, 3)]).toEqual([0, 'bp0']);
+});
+
+test('a step of the scrolling text stops at the end of a chapter before it enters the next one', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  engine.applySettings(new ReaderSettings({ pageMode: 'scroll' }));
+  await reader.open(testBook([chapter('a', 9), chapter('b', 9)]));
+  const seen: string[] = [];
+  const steps = async (step: 'next' | 'prev') => {
+    while (await engine[step]()) {
+      await reader.settle();
+      seen.push(`${engine.sectionIndex} ${Math.round(engine.scrollOffset)}`);
+    }
+  };
+  await steps('next');
+  const end = Math.round(engine.scrollOffset);
+  expect(reader.text).toMatch(/bp8.*word59\.$/);
+  const forwards = seen.splice(0);
+  expect(forwards.filter((each) => each === `0 ${end}` || each === '1 0')).toEqual([`0 ${end}`, '1 0']);
+  await steps('prev');
+  expect(seen).toContain(`0 ${end}`);
+  expect(seen.at(-1)).toBe('0 0');
+});
+
+test('a chapter that cannot be read is passed over, and told of once', async () => {
+  const files = unzipSync(testBook([chapter('a', 1), chapter('b', 1), chapter('c', 1)], [['B', '1.xhtml']]));
+  delete files['1.xhtml'];
+  const damaged = zipSync(files);
+  const device = new FakeDevice();
+  const reader = newReader({ pagesCache: new WholeBookPagesCache(device.preferences) });
+  const { engine } = reader;
+  await reader.open(damaged);
+  expect(await engine.next()).toBe(true);
+  expect(reader.text).toMatch(/^cp0/);
+  expect(await engine.goToHref('1.xhtml')).toBe(false);
+  expect(await engine.prev()).toBe(true);
+  expect(engine.neighborSection(0, 'next')).toBe(2);
+  await reader.idle(200);
+  expect([engine.bookPageTotal, device.preferences.keys()]).toEqual([2, []]);
+  expect(reader.events.filter(({ kind }) => kind === 'sectionSkipped')).toEqual([{ kind: 'sectionSkipped', sectionIndex: 1 }]);
+
+  // The reader was in it when it broke.
+  await reader.open(damaged, { initialCfi: 'epubcfi(/6/4!/4/2/1:0)', initialFraction: 0.5 });
+  expect(reader.text).toMatch(/^cp0/);
+
+  for (const name of ['0.xhtml', '2.xhtml']) delete files[name];
+  await expect(reader.open(zipSync(files))).rejects.toThrow();
+  expect(reader.events.at(-1)).toMatchObject({ kind: 'error' });
+  expect(engine.isOpen).toBe(false);
+});
+
+test('text in tables is reached on the page that shows its row', async () => {
+  const rows = Array.from({ length: 80 }, (_, i) => `<tr><td id="r${i}">row${i}</td><td>and row${i}b</td></tr>`).join('');
+  const reader = newReader();
+  const { engine } = reader;
+  await reader.open(testBook([`<p>Before</p><table>${rows}</table><p>After</p>`], [['Row', '0.xhtml#r60']]));
+  engine.search('row60b', 1);
+  await reader.settle();
+  await wait(50);
+  expect(await engine.goToHref('0.xhtml#r60')).toBe(true);
+  const page = engine.pageIndex;
+  expect([page > 0, reader.text.includes('row60b')]).toEqual([true, true]);
+  // The page begins inside the table and is found again by its own position.
+  const { cfi } = engine.lastLocation!;
+  await engine.goToFraction(0);
+  expect(engine.isCfiVisible(cfi)).toBe(false);
+  await engine.goToCfi(cfi);
+  expect([engine.pageIndex, engine.isCfiVisible(cfi)]).toEqual([page, true]);
+
+  const found = reader.events.find((event) => event.kind === 'searchResult');
+  await engine.goToFraction(0);
+  await engine.goToSearchHit(found!.results[0]!.cfi);
+  expect([engine.pageIndex, engine.highlights.flashRects.length]).toEqual([page, 1]);
+  await reader.idle(100);
+  expect(await engine.describeBookmark(cfi)).toEqual({ page: page + 1, tocId: undefined });
+  expect(reader.events.findLast((event) => event.kind === 'tocPages')?.pages).toEqual([page + 1]);
+});
+
+test.skipIf(!corpus)('going to a reported fraction arrives on the page that reported it', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  await reader.open(corpusBook('books/war-and-peace.epub'), { initialFraction: 0.123 });
+  for (let i = 0; i < 60; i++) {
+    await engine.next();
+    const { fraction } = engine.lastLocation!;
+    const address = [engine.sectionIndex, engine.pageIndex];
+    await engine.goToFraction(fraction);
+    expect([engine.sectionIndex, engine.pageIndex]).toEqual(address);
+  }
+});
+
+test('a spread runs on over the end of a chapter, and knows whose text is under a finger', async () => {
+  for (const rtl of [false, true]) {
+    const reader = newReader();
+    const { engine } = reader;
+    engine.attachViewport(tablet, 1);
+    await reader.open(testBook([chapter('a', 1), '<p xml:lang="fr">Un petit chat</p>', chapter('c', 1)], [], { rtl }));
+    await reader.settle();
+    expect(engine.readerLayout.spread).toBe(true);
+    const [first, second] = engine.visibleFragments;
+    const [right, left] = rtl ? [first, second] : [second, first];
+    expect(right!.offset.x - left!.offset.x).toBeGreaterThan(tablet.width / 2 - 1);
+    const point = { x: second!.offset.x + 60, y: second!.offset.y + 15 };
+    expect(await engine.performHit(point, 'sentence')).toMatchObject({ text: 'Un petit chat', language: 'fr' });
+
+    expect(await engine.prepareTurn('next')).toBe(true);
+    expect(engine.neighborPage('next')).toEqual({ section: 2, page: 0 });
+    expect(engine.pagePictureFor(2, 0)?.size).toEqual(tablet);
+    await engine.next();
+    expect([engine.sectionIndex, await engine.next()]).toEqual([2, false]);
+    // Only one page lies before the second one.
+    await engine.goToSection(1);
+    await engine.prev();
+    expect(engine.sectionIndex).toBe(0);
+  }
+});
