@@ -32,7 +32,8 @@ export class BookService {
 
   /** Makes use of the wait for a book. */
   practise(): void {
-    void this._jobs.run(ranks.practice, practise());
+    const done = this._jobs.run(ranks.practice, practise());
+    done.catch((error: unknown) => debugLog(`Practice: ${describeError(error)}`));
   }
 
   stop(): void {

@@ -41,11 +41,13 @@ async function startBookThread(): Promise<BookThread> {
     },
     terminate: () => worker.terminate(),
   };
-  await new Promise<void>((resolve, reject) => {
-    thread.listen(() => resolve(), (reason) => {
-      worker.terminate();
-      reject(new BookWorkerException('error', reason));
+  try {
+    await new Promise<void>((resolve, reject) => {
+      thread.listen(() => resolve(), (reason) => reject(new BookWorkerException('error', reason)));
     });
-  });
+  } catch (error) {
+    worker.terminate();
+    throw error;
+  }
   return thread;
 }
