@@ -29,10 +29,11 @@ const standIns = new Map<string, string>([
   ['source serif 4', 'Source Serif 4'],
 ]);
 
+const rareChinese = [1, 2, 3, 4].map((part) => `Noto Serif SC Rare ${part}`);
 const chinese: Readonly<Record<Kind, readonly string[]>> = {
-  serif: ['Noto Serif SC', 'Noto Serif SC Traditional', 'Noto Serif SC Rare'],
-  sans: ['Noto Sans SC', 'Noto Sans SC Traditional', 'Noto Serif SC Rare'],
-  mono: ['Noto Sans SC', 'Noto Sans SC Traditional', 'Noto Serif SC Rare'],
+  serif: ['Noto Serif SC', 'Noto Serif SC Traditional', ...rareChinese],
+  sans: ['Noto Sans SC', 'Noto Sans SC Traditional', ...rareChinese],
+  mono: ['Noto Sans SC', 'Noto Sans SC Traditional', ...rareChinese],
 };
 const japanese = 'Noto Serif JP';
 const korean = 'Noto Sans KR';
@@ -129,7 +130,7 @@ function eastAsianFamilies(
   language: string,
   characters: readonly number[],
 ): Readonly<Record<Kind, readonly string[]>> {
-  const tag = language.toLowerCase().split('-')[0];
+  const tag = language.toLowerCase().split(/[-_]/)[0];
   const hasKana = () => characters.some((code) => code >= 0x3041 && code <= 0x30fa);
   const isJapanese = tag === 'ja' || (tag !== 'zh' && hasKana());
   const order = (kind: Kind) =>

@@ -8,6 +8,7 @@ import json
 import re
 import subprocess
 from concurrent.futures import ProcessPoolExecutor
+from itertools import pairwise
 from pathlib import Path
 
 from fontTools import subset
@@ -16,6 +17,8 @@ from fontTools.ttLib import TTFont
 ROOT = Path(__file__).resolve().parents[2]
 SOURCES = ROOT / '.state/fonts'
 OUT = ROOT / 'assets/fonts'
+# Tests and running apps read the old files until the new ones are complete.
+MADE = ROOT / '.state/fonts/made'
 
 
 def google(name, file, styles=('400Regular', '400Regular_Italic', '700Bold', '700Bold_Italic')):
@@ -53,9 +56,14 @@ def is_east_asian(code):
 
 
 GB2312 = encodable('gb2312')
-BIG5 = encodable('big5')
+# Its first level has the everyday characters.
+BIG5 = {code for code in encodable('big5') if 0xA440 <= int.from_bytes(chr(code).encode('big5'), 'big') <= 0xC67E}
 JIS = encodable('shift_jis')
 EVERYDAY = GB2312 | set(range(0x2010, 0x203C)) | set(range(0x3000, 0x3100)) | set(range(0xFE30, 0xFE70)) | {0xB7}
+
+def rare(first, after):
+    return lambda code: first <= code < after and code not in EVERYDAY | BIG5
+
 
 # Family name, styles, and for the cut ones which characters to keep.
 FONTS = [
@@ -67,7 +75,9 @@ FONTS = [
     ('Noto Serif SC', google('noto-serif-sc', 'NotoSerifSC', REGULAR), lambda c: c in EVERYDAY),
     ('Noto Serif SC Traditional', google('noto-serif-sc', 'NotoSerifSC', REGULAR),
      lambda c: c in BIG5 - EVERYDAY),
-    ('Noto Serif SC Rare', google('noto-serif-sc', 'NotoSerifSC', REGULAR), lambda c: c not in EVERYDAY | BIG5),
+    # In parts, as a text with one of them seldom has many.
+    *[(f'Noto Serif SC Rare {part + 1}', google('noto-serif-sc', 'NotoSerifSC', REGULAR), rare(first, after))
+      for part, (first, after) in enumerate(pairwise((0, 0x4E00, 0x6400, 0x7E00, 0x110000)))],
     ('Noto Sans SC', google('noto-sans-sc', 'NotoSansSC', REGULAR), lambda c: c in EVERYDAY),
     ('Noto Sans SC Traditional', google('noto-sans-sc', 'NotoSansSC', REGULAR), lambda c: c in BIG5 - EVERYDAY),
     ('Noto Serif JP', google('noto-serif-jp', 'NotoSerifJP', REGULAR),
@@ -127,7 +137,7 @@ def make(number):
         cutter = subset.Subsetter(options)
         cutter.populate(unicodes=codes)
         cutter.subset(font)
-    target = OUT / f'{family.lower().replace(" ", "_")}_{weight}{"_italic" if italic else ""}.woff2'
+    target = MADE / f'{family.lower().replace(" ", "_")}_{weight}{"_italic" if italic else ""}.woff2'
     font.flavor = 'woff2'
     font.save(target)
     size = target.stat().st_size
@@ -158,16 +168,19 @@ def main():
         (SOURCES / name).write_bytes((Path(__file__).parent / name).read_bytes())
     subprocess.run(['npm', 'ci', '--no-audit', '--no-fund'], cwd=SOURCES, check=True)
 
-    OUT.mkdir(parents=True, exist_ok=True)
-    for old in OUT.glob('*.woff2'):
-        old.unlink()
+    MADE.mkdir(exist_ok=True)
     with ProcessPoolExecutor(4) as pool:
         files = list(pool.map(make, range(len(style_files()))))
     coverages = list(dict.fromkeys(file['coverage'] for file in files))
     for file in files:
         file['coverage'] = coverages.index(file['coverage'])
     index = json.dumps({'files': files, 'coverages': coverages}, indent=1)
+    OUT.mkdir(parents=True, exist_ok=True)
+    for file in files:
+        (MADE / file['file']).replace(OUT / file['file'])
     (OUT / 'fonts.json').write_text(index + '\n')
+    for old in {path.name for path in OUT.glob('*.woff2')} - {file['file'] for file in files}:
+        (OUT / old).unlink()
     packages = dict.fromkeys('/'.join(path.split('/')[:2]) for _, _, _, path, _ in style_files())
     (OUT / 'LICENSE.txt').write_text(licence_text(packages))
     print(f'{sum(f["bytes"] for f in files):>9} in all')
