@@ -53,13 +53,19 @@ async function firstPage(): Promise<number> {
   return time;
 }
 
+interface WholeBook {
+  readonly time: number;
+  readonly pages: number;
+  /** Of each step, with the length of the text it laid out. */
+  readonly steps: readonly { readonly time: number; readonly length: number }[];
+}
+
 /** Every section's layout with its pages, one after the other. */
-async function wholeBook(): Promise<{ time: number; pages: number; longestStep: number; steps: number }> {
+async function wholeBook(): Promise<WholeBook> {
   const spec = specFor();
   const fonts = new FontRegistry();
+  const steps: { time: number; length: number }[] = [];
   let pages = 0;
-  let longestStep = 0;
-  let steps = 0;
   const start = performance.now();
   for (const model of models) {
     const resources = await prepareSection(model, spec, fonts, noImages());
@@ -67,14 +73,13 @@ async function wholeBook(): Promise<{ time: number; pages: number; longestStep: 
     let before = performance.now();
     for (const _ of layout.steps(model, resources, () => paint)) {
       const now = performance.now();
-      longestStep = Math.max(longestStep, now - before);
+      steps.push({ time: now - before, length: layout.blocks.at(-1)!.textMap.length });
       before = now;
-      steps++;
     }
     pages += layout.pages.length;
     layout.dispose();
   }
-  return { time: performance.now() - start, pages, longestStep, steps };
+  return { time: performance.now() - start, pages, steps };
 }
 
 /** The browser's own engine with the same texts, font, size and width. */
