@@ -5,7 +5,7 @@ import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { setUpSkia } from '../../skia/skia_in_tests.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
 import { testBook } from '../worker/test_book.ts';
-import { phone, tablet, TestReader, wait } from './reader_in_tests.ts';
+import { tablet, TestReader, wait } from './reader_in_tests.ts';
 import { WholeBookPagesCache } from './whole_book_pages_cache.ts';
 
 setUpSkia();
@@ -199,4 +199,97 @@ test('a spread runs on over the end of a chapter, and knows whose text is under 
     await engine.prev();
     expect(engine.sectionIndex).toBe(0);
   }
+});
+
+test('the newest opening wins, and tells the page before the place', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  const told: string[] = [];
+  engine.events.listen((event) => told.push(event.kind));
+  engine.relocates.listen(() => told.push('location'));
+  engine.ready.addListener(() => told.push(`ready ${engine.ready.value} ${engine.currentPicture !== undefined}`));
+  const book = testBook([chapter('a', 20), chapter('b', 20)]);
+  const first = reader.open(book, { initialFraction: 0.6 });
+  const second = reader.open(book, { initialFraction: 0.6 });
+  await expect(first).rejects.toMatchObject({ code: 'disposed', message: 'open superseded' });
+  // Rotated while it opens.
+  engine.attachViewport(tablet, 2);
+  await second;
+  await reader.settle();
+  expect(told.slice(0, 3)).toEqual(['ready true true', 'ready', 'location']);
+  expect([engine.sectionIndex, engine.currentSectionLayout!.spec.width, engine.currentPicture!.size]).toEqual([
+    1, (tablet.width - 24) / 2, tablet,
+  ]);
+
+  const third = reader.open(book);
+  engine.close();
+  await expect(third).rejects.toThrow('open superseded');
+  engine.dispose();
+  await expect(reader.open(book)).rejects.toThrow('reader disposed');
+});
+
+test('pages are numbered through the whole book once they are counted, and the count is kept', async () => {
+  const pagesCache = new WholeBookPagesCache(new FakeDevice().preferences);
+  const book = testBook(
+    [chapter('a', 6), { body: chapter('n', 6), linear: false }, chapter('c', 12)],
+    [['A', '0.xhtml'], ['Note', '1.xhtml#np5'], ['End', '2.xhtml#cp11'], ['C', '2.xhtml#none']],
+  );
+  const reader = newReader({ pagesCache });
+  const { engine } = reader;
+  await reader.open(book);
+  expect([engine.bookPageTotal, engine.currentBookPage, await engine.goToBookPage(1)]).toEqual([undefined, undefined, false]);
+  await reader.idle(300);
+  await engine.next();
+  const total = engine.bookPageTotal!;
+  expect([engine.currentBookPage, total > 4]).toEqual([2, true]);
+  const tocPages = () => reader.events.findLast((event) => event.kind === 'tocPages')?.pages;
+  const inA = tocPages()![3]! - 1;
+  expect(tocPages()).toEqual([1, undefined, total, inA + 1]);
+  expect(await engine.goToBookPage(1000)).toBe(true);
+  expect([engine.sectionIndex, engine.currentBookPage, reader.text.includes('cp11')]).toEqual([2, total, true]);
+  expect(await engine.goToBookPage(inA)).toBe(true);
+  expect([engine.sectionIndex, engine.pageIndex]).toEqual([0, inA - 1]);
+
+  engine.applySettings(new ReaderSettings({ themeColor: 'night' }));
+  expect([engine.currentBookPage, tocPages()![0]]).toEqual([inA, 1]);
+  engine.applySettings(new ReaderSettings({ fontSize: 28 }));
+  expect(engine.bookPageTotal).toBeUndefined();
+  await reader.settle();
+  expect(tocPages()).toBeUndefined();
+  await reader.idle(300);
+  expect(engine.bookPageTotal).toBeGreaterThan(total);
+
+  WholeBookPagesCache.clearMemory();
+  engine.applySettings(new ReaderSettings());
+  await reader.open(book);
+  expect(engine.bookPageTotal).toBe(total);
+});
+
+test('a text that scrolls by itself shows as one column, and stops on the page it had reached', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  engine.attachViewport(tablet, 1);
+  await reader.open(testBook([chapter('a', 40), chapter('b', 2)]));
+  await engine.next();
+  const { cfi } = engine.lastLocation!;
+  engine.startAutoPage({ speed: 3, direction: 'vertical', guideColor: 'blue' });
+  await reader.settle();
+  expect([engine.isFlowing, engine.readerLayout.spread, engine.autoPageGuide.value !== undefined]).toEqual([true, false, true]);
+  expect(engine.lastLocation!.cfi).toBe(cfi);
+  engine.scrollTo(engine.scrollOffset + 2000);
+  await reader.settle({ scrolled: true });
+  const reached = engine.lastLocation!.cfi;
+  expect([reached === cfi, engine.scrollOffset > 2000]).toEqual([false, true]);
+  engine.setChromeVisible(true);
+  expect(engine.autoPageGuide.value).toBeUndefined();
+  const before = engine.scrollOffset;
+  await wait(60);
+  expect(engine.scrollOffset).toBe(before);
+  engine.setChromeVisible(false);
+  await wait(60);
+  expect(engine.scrollOffset).toBeGreaterThan(before);
+  engine.stopAutoPage();
+  await reader.settle();
+  expect([engine.isFlowing, engine.readerLayout.spread, reader.missingAt(reached)]).toEqual([false, true, undefined]);
+  expect(reader.events.filter(({ kind }) => kind === 'autoPageStopped')).toHaveLength(1);
 });

@@ -74,6 +74,8 @@ export class Relayout {
     this._position.keep(place);
     highlights.clearAll();
     autoPageGuide.value = undefined;
+    // Page numbers belong to a layout.
+    events.emit({ kind: 'tocPages', pages: undefined });
     this._pictures.clear();
     this._sections.hold([]);
     this._book.layouts.invalidateAll();
