@@ -14,6 +14,12 @@ export class ServiceState {
     return (this._areas[name] ??= initial()) as T;
   }
 
+  /** An id that nothing else has, beyond what a number holds exactly, as the service's may be. */
+  nextId(): string {
+    const ids = this.area('ids', () => ({ last: 0 }));
+    return `90071992547410${String(++ids.last).padStart(5, '0')}`;
+  }
+
   save(): void {
     if (this._file === undefined) return;
     mkdirSync(dirname(this._file), { recursive: true });

@@ -25,6 +25,13 @@ export const repeated: Trouble = async (answer) => {
   return answer();
 };
 
+/** The reply comes only after those to later requests. */
+export const late: Trouble = async (answer) => {
+  const reply = await answer();
+  await new Promise((resolve) => setTimeout(resolve, 2));
+  return reply;
+};
+
 /** Another reply in place of the service's own, such as a refusal or the page of a gateway. */
 export function replaced(reply: () => Response): Trouble {
   return () => reply();

@@ -1,4 +1,7 @@
-/** Runs work on the same keys one after the other, in the order of the calls; a failure holds up nothing. */
+/**
+ * Runs work on the same keys one after the other, in the order of the calls; a failure holds up nothing.
+ * Never call `run` from inside work on the same key: both would wait for ever.
+ */
 export class KeyedQueue {
   private readonly _last = new Map<string, Promise<unknown>>();
 
@@ -12,4 +15,7 @@ export class KeyedQueue {
     for (const key of keys) this._last.set(key, settled);
     return result;
   }
+
+  /** Resolves when all work added so far has ended. */
+  readonly idle = async (): Promise<void> => void (await Promise.all(this._last.values()));
 }

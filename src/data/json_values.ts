@@ -34,6 +34,11 @@ export function asInt(value: unknown): number {
   return /^[+-]?\d+$/.test(text) ? Number(text) : 0;
 }
 
+/** A number without its fraction; 0 for anything else, texts included. */
+export function asWholeNumber(value: unknown): number {
+  return typeof value === 'number' ? Math.trunc(value) : 0;
+}
+
 /** The value of a JSON text, or undefined when it is none. */
 export function decodeJson(text: string | undefined): unknown {
   if (text === undefined) return undefined;

@@ -39,6 +39,15 @@ export class SessionChangedException extends ApiException {
   }
 }
 
+/** Something on the way answered in the service's place, a gateway for example; it has decided nothing. */
+export class UnreadableReply extends ApiException {
+  override readonly name = 'UnreadableReply';
+
+  constructor(status: number) {
+    super(status, `服务响应异常（HTTP ${status}）`, { status });
+  }
+}
+
 /** The address of a resource is no longer accepted; a fresh one may be. */
 export class ResourceAuthorizationException extends ApiException {
   override readonly name = 'ResourceAuthorizationException';

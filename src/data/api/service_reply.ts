@@ -1,26 +1,30 @@
 import { parseIsoTime } from '../../common/iso_time.ts';
 import type { JsonObject } from '../json_values.ts';
 import { asInt, asObject, decodeJson } from '../json_values.ts';
-import { ApiException } from './api_exception.ts';
+import { ApiException, UnreadableReply } from './api_exception.ts';
 import type { HttpResponse } from './http_response.ts';
 
-/** The `data` of a service reply; a refusal or an unreadable reply throws an `ApiException`. */
-export async function readServiceData(response: HttpResponse): Promise<unknown> {
+/** The `data` of a service reply; a refusal throws an `ApiException`, a reply that isn't the service's an `UnreadableReply`. */
+export async function readServiceData(response: HttpResponse, refusal?: string): Promise<unknown> {
   const { status } = response;
   const reply = asObject(decodeServiceJson(await response.text()));
-  if (!reply) throw new ApiException(status, `服务响应异常（HTTP ${status}）`, { status });
+  if (!reply) throw new UnreadableReply(status);
   if (status === 200 && readCode(reply, status) === 0) return reply['data'];
-  throw readRefusal(reply, response);
+  throw readRefusal(reply, response, refusal);
 }
 
 /** The exception that a reply other than success stands for. */
-export function readRefusal(reply: JsonObject, { status, headers }: HttpResponse): ApiException {
+export function readRefusal(
+  reply: JsonObject,
+  { status, headers }: HttpResponse,
+  refusal = `请求失败（HTTP ${status}）`,
+): ApiException {
   const code = readCode(reply, status);
   const details = asObject(reply['data']) ?? {};
   const { reason, retry_after: retryAfter, phone_change_available_at: phoneChange } = details;
   const wait = headers.get('retry-after') ?? retryAfter;
   const message = reply['message'];
-  return new ApiException(code, typeof message === 'string' ? message : `请求失败（HTTP ${status}）`, {
+  return new ApiException(code, typeof message === 'string' ? message : refusal, {
     status,
     retryAfterSeconds: /^\d+$/.test(String(wait)) ? asInt(wait) : undefined,
     reason: typeof reason === 'string' ? reason : undefined,

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createService } from '../../../service/create_service.ts';
-import { lost, repeated, type Trouble, unanswered } from '../../../service/trouble.ts';
+import { late, lost, repeated, unanswered } from '../../../service/trouble.ts';
 import { seededRandom } from '../../../tools/fuzz/mutate.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { deviceOfSameAccount, openServiceLibrary } from './library_in_tests.ts';
@@ -32,13 +32,6 @@ interface TestDevice {
   readonly groupIds: Map<string, string>;
   made: number;
 }
-
-/** The reply comes only after those to later requests. */
-const late: Trouble = async (answer) => {
-  const reply = await answer();
-  await new Promise((resolve) => setTimeout(resolve, 2));
-  return reply;
-};
 
 async function editSomething(own: TestDevice, random: (below: number) => number): Promise<void> {
   const { library, wanted, groupIds } = own;

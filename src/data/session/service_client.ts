@@ -15,6 +15,8 @@ export interface ServiceCallOptions {
   /** Whose call it is; the present account's unless given. */
   readonly scope?: SessionScope;
   readonly timeout?: number;
+  /** What a refusal is called that has no message of its own. */
+  readonly refusal?: string;
 }
 
 /** Makes the account's JSON calls for one area of the app. */
@@ -26,7 +28,7 @@ export class ServiceClient {
 
   /** Calls `path` below "/api/app/v1" and gives the reply's data. Each part of the path is one segment, ids as they are. */
   async call(method: HttpRequest['method'], path: readonly string[], options: ServiceCallOptions = {}): Promise<unknown> {
-    const { body, idempotencyKey, scope, timeout } = options;
+    const { body, idempotencyKey, scope, timeout, refusal } = options;
     const url = `${this.session.origin}${servicePath(path, options.query)}`;
     const response = await this.session.authenticatedResponse(
       this.http,
@@ -43,7 +45,7 @@ export class ServiceClient {
       }),
       { scope },
     );
-    return readServiceData(response);
+    return readServiceData(response, refusal);
   }
 
   dispose(): void {

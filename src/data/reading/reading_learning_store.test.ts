@@ -1,0 +1,168 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { FakeDevice } from '../../platform/testing/fake_device.ts';
+import { atEveryStep } from '../../platform/testing/faults.ts';
+import { SessionChangedException } from '../api/api_exception.ts';
+import { bookOf, openStore, range } from './reading_in_tests.ts';
+import { ReadingLearningStore } from './reading_learning_store.ts';
+import { dailyPrefix } from './reading_time.ts';
+
+beforeEach(() => {
+  vi.spyOn(console, 'debug').mockImplementation(() => {});
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 7, 20) });
+});
+afterEach(() => void vi.useRealTimers());
+
+const book = bookOf('imp_1', { title: 'Emma' });
+
+test('reading adds to the newest round of a book, finished or not, and counts every character once', async () => {
+  const { store } = openStore({ localOnly: true });
+  const { id } = await store.ensureRound(book);
+  await store.recordRead('imp_1', [range(1, 1, 0, 100), range(2, 1, 0, 50)], 2);
+  await store.recordRead('imp_1', [range(2, 1, 0, 50), range(2, 2, 0, 70)], -1);
+  await store.recordTranslation('imp_1', [range(2, 2, 60, 90)], 'word');
+  await store.recordTranslation('imp_1', [range(2, 2, 9, 9)], 'word');
+  await store.markRoundFinished('imp_1', true);
+  await store.recordRead('imp_1', [range(3, 1, 0, 5)], 5);
+
+  const [round, ...others] = await store.listRounds({ bookKey: 'imp_1' });
+  expect(others).toEqual([]);
+  expect(round).toMatchObject({ id, title: 'Emma', revision: 6, activeSeconds: 7, wordLookups: 1, pending: false });
+  expect([round!.readChars, round!.translatedChars, round!.finishedAt]).toEqual([225, 10, new Date()]);
+  expect(round!.readRanges).toContainEqual(range(2, 2, 0, 70));
+  const [light] = await store.listRounds();
+  expect([light!.readChars, light!.translatedChars, light!.readRanges]).toEqual([225, 10, []]);
+
+  await store.recordRead('imp_none', [range(1, 1, 0, 9)], 5);
+  await store.markRoundFinished('imp_none', true);
+  expect(await store.listRounds({ bookKey: 'imp_none' })).toEqual([]);
+});
+
+test('a book keeps its round until it is read again; what is known better about the book is remembered', async () => {
+  const { store } = openStore({ localOnly: true });
+  const first = await store.ensureRound({ ...book, serverBookId: '7' });
+  expect([first.serverBookId, first.pending]).toEqual([undefined, false]);
+  expect(await store.ensureRound(bookOf('imp_1', { title: 'Emma II', level: 3 }))).toEqual(first.copyWith({ title: 'Emma II', level: 3 }));
+  expect((await store.ensureRound(bookOf('imp_1'))).title).toBe('Emma II');
+
+  // The clock of the device was set back by a day.
+  vi.setSystemTime(new Date(2026, 2, 6));
+  const again = await store.startReread(book);
+  await store.recordRead('imp_1', [range(1, 1, 0, 9)], 5);
+  const rounds = await store.listRounds({ bookKey: 'imp_1' });
+  expect(rounds.map(({ id, activeSeconds }) => [id, activeSeconds])).toEqual([[again.id, 5], [first.id, 0]]);
+  expect(rounds[1]!.finishedAt).toEqual(new Date(2026, 2, 6));
+  expect((await store.ensureRound(book)).id).toBe(again.id);
+});
+
+test('each day with a change has the round’s counters as they stood at its end', async () => {
+  const { store } = openStore({ localOnly: true });
+  await store.ensureRound(book);
+  for (const [day, end] of [[7, 10], [7, 20], [9, 35]] as const) {
+    vi.setSystemTime(new Date(2026, 2, day, 23, 59));
+    await store.recordRead('imp_1', [range(1, 1, 0, end)], 5);
+  }
+  const days = await store.listMetricDays();
+  expect(days.map((day) => [day.day, day.readChars, day.activeSeconds])).toEqual([
+    ['2026-03-07', 20, 10],
+    ['2026-03-09', 35, 15],
+  ]);
+});
+
+test('records of the older form, one list for all, are read and go on', async () => {
+  const device = new FakeDevice();
+  const { store, session } = openStore({ localOnly: true, device });
+  const owner = session.localScope.userId!;
+  const times = { started_at: '2025-03-07T08:00:00Z', updated_at: '2025-03-07T08:00:00Z' };
+  const round = { id: 'old', book_key: 'imp_1', device_id: 'd', revision: 4, active_seconds: 60, read_chars: 7, ...times };
+  const ranges = { read_ranges: [range(1, 1, 0, 100), range(2, 1, 0, 10)], translation_ranges: [range(1, 1, 90, 200)] };
+  await device.preferences.setAll({
+    [`vuna.reading.learning.v1.${owner}`]: JSON.stringify([{ ...round, ...ranges }]),
+    [`vuna.reading.metric.v1.${owner}`]: JSON.stringify([{ round_id: 'old', device_id: 'd', book_key: 'imp_1', day: '2025-03-07' }]),
+  });
+  await store.recordRead('imp_1', [range(1, 1, 50, 120)], 5);
+  const [read] = await openStore({ localOnly: true, device: device.restart() }).store.listRounds({ bookKey: 'imp_1' });
+  expect(read).toMatchObject({ id: 'old', revision: 5, activeSeconds: 65, readChars: 130, translatedChars: 30 });
+  expect((await store.listMetricDays()).map(({ day }) => day)).toEqual(['2025-03-07', '2026-03-07']);
+
+  await device.preferences.set(`vuna.reading.learning.v1.${owner}`, '{"damaged"');
+  await expect(store.ensureRound(bookOf('imp_2'))).rejects.toThrow('阅读记录格式无效');
+  expect(device.preferences.getString(`vuna.reading.learning.v1.${owner}`)).toBe('{"damaged"');
+});
+
+test.each(['fail', 'stop'] as const)('with a write that should %s, a change is there whole or not at all', async (kind) => {
+  const recordAll = async (store: ReadingLearningStore, results: boolean[] = []) => {
+    const steps = [
+      () => store.ensureRound(book),
+      () => store.recordRead('imp_1', [range(1, 1, 0, 100), range(2, 1, 0, 10)], 5),
+      () => store.recordTranslation('imp_1', [range(1, 1, 0, 30)], 'sentence'),
+      () => store.startReread(book),
+      () => store.recordRead('imp_1', [range(1, 1, 0, 40)], 5),
+    ];
+    for (const step of steps) results.push(await step().then(() => true, () => false));
+    return results;
+  };
+  const { preferences } = openStore({ localOnly: true }).device.stored;
+  await atEveryStep(kind, async (faults) => {
+    const device = new FakeDevice(faults, { preferences: new Map(preferences) });
+    const done = await recordAll(openStore({ localOnly: true, device }).store);
+    const { store } = openStore({ localOnly: true, device: device.restart() });
+    const rounds = (await store.listRounds({ bookKey: 'imp_1' })).toReversed();
+    const days = await store.listMetricDays();
+    for (const round of rounds) {
+      const stored = (await store.listRounds()).find(({ id }) => id === round.id)!;
+      expect([stored.readChars, stored.translatedChars]).toEqual([round.readChars, round.translatedChars]);
+      const day = days.find(({ roundId }) => roundId === round.id);
+      expect(day?.readChars ?? 0).toBe(round.readChars);
+      expect(day?.activeSeconds ?? 0).toBe(round.activeSeconds);
+    }
+    // What was said to be recorded is there, and nothing that was refused.
+    const seconds = rounds.reduce((sum, { activeSeconds }) => sum + activeSeconds, 0);
+    expect(seconds).toBe(5 * [done[1] && done[0], done[4] && (done[0] || done[3])].filter(Boolean).length);
+    expect(rounds).toHaveLength([done[0], done[3]].filter(Boolean).length);
+  });
+});
+
+test('a change that was under way when its account was deleted leaves nothing behind', async () => {
+  const { store, session, service, device } = openStore();
+  await store.ensureRound(bookOf('101'));
+  const owner = session.scope.userId!;
+  service.accounts.delete(owner);
+  const late = Promise.allSettled(Array.from({ length: 20 }, (_, i) => store.recordRead('101', [range(i, 1, 0, 9)], 5)));
+  await expect(store.flush()).rejects.toThrow('账号已注销');
+  const after = store.ensureRound(bookOf('102'));
+  await late;
+  await after;
+  const keys = [...device.stored.records.keys(), ...device.stored.preferences.keys()];
+  expect(keys.filter((key) => key.includes(owner))).toEqual([]);
+  expect(keys.some((key) => key.includes(session.scope.userId!))).toBe(true);
+});
+
+test('a guest who has read or kept words has something to lose', async () => {
+  const { store, device, session } = openStore({ localOnly: true });
+  const owner = session.localScope.userId!;
+  const has = () => ReadingLearningStore.hasGuestDataSync(owner);
+  ReadingLearningStore.markOwnerHasVocab('', true);
+  ReadingLearningStore.cachePrefs(device.preferences);
+  expect([has(), ReadingLearningStore.hasGuestDataSync(''), ReadingLearningStore.hasGuestDataSync(undefined)]).toEqual([false, false, false]);
+
+  ReadingLearningStore.markOwnerHasVocab(owner, true);
+  expect(has()).toBe(true);
+  ReadingLearningStore.markOwnerHasVocab(owner, false);
+  await device.preferences.set(`${dailyPrefix(owner)}imp_1`, '{"2026-03-07":0}');
+  expect(has()).toBe(false);
+  await device.preferences.set(`${dailyPrefix(owner)}imp_1`, '{"2026-03-07":1}');
+  expect(has()).toBe(true);
+  await device.preferences.remove(`${dailyPrefix(owner)}imp_1`);
+  await store.ensureRound(book);
+  expect(has()).toBe(true);
+});
+
+test('an operation of an account that is no longer there tells so', async () => {
+  const { store, session, service } = openStore();
+  await session.restore();
+  const { scope } = session;
+  service.accounts.revoke(scope.userId!);
+  await store.ensureRound(bookOf('101'));
+  await expect(store.flush()).rejects.toThrow(SessionChangedException);
+  await expect(store.flush(scope)).rejects.toThrow(SessionChangedException);
+});

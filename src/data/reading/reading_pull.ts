@@ -1,0 +1,64 @@
+import { collectLearningPages } from '../records/collect_learning_pages.ts';
+import type { RecordOwner } from '../records/record_owner.ts';
+import type { ServiceClient } from '../session/service_client.ts';
+import { asObject, asWholeNumber, decodeJson, objectsOf, textForm } from '../json_values.ts';
+import { ReadingMetricDay } from './reading_metric_day.ts';
+import type { ReadingStorage } from './reading_records.ts';
+import { inReadingRecords, storeReading } from './reading_records.ts';
+import { ReadingRound } from './reading_round.ts';
+import type { ReadingTimeDay } from './reading_time.ts';
+
+/** Fetches what the account's other devices have read. Rounds are only shown; days and times are kept. */
+export class ReadingPull {
+  constructor(
+    private readonly _storage: ReadingStorage,
+    private readonly _service: ServiceClient,
+  ) {}
+
+  async rounds(owner: RecordOwner, bookKey: string | undefined): Promise<readonly ReadingRound[]> {
+    const rows = await collectLearningPages(
+      () => owner.check(),
+      (query) => this._get(owner, ['reading', 'rounds'], query),
+      bookKey === undefined ? {} : { book_id: bookKey },
+    );
+    return rows.map((row) => ReadingRound.fromJson(row, { cloud: true }));
+  }
+
+  async metricDays(owner: RecordOwner): Promise<void> {
+    const list = asObject(await this._get(owner, ['reading', 'metric-days']))?.['list'];
+    const pulled = objectsOf(list)
+      .map((row) => ReadingMetricDay.fromJson(row, { cloud: true }))
+      .filter(({ day }) => day !== '');
+    await inReadingRecords(this._storage, owner, async (records) => {
+      const stored = new Map((await records.allDays()).map((day) => [day.identity, day]));
+      const isNews = (day: ReadingMetricDay) => {
+        const known = stored.get(day.identity);
+        return !known || (!known.pending && day.readChars >= known.readChars && !day.sameCounters(known));
+      };
+      await records.save({ days: pulled.filter(isNews) });
+    });
+  }
+
+  async timeDays(owner: RecordOwner): Promise<void> {
+    const list = asObject(await this._get(owner, ['reading', 'time-days']))?.['list'];
+    if (Array.isArray(list)) await storeReading(this._storage, owner, { [timeKey(owner)]: JSON.stringify(list) });
+  }
+
+  /** The times as they were last fetched. */
+  async knownTimeDays(owner: RecordOwner): Promise<readonly ReadingTimeDay[]> {
+    return objectsOf(decodeJson(await this._storage.records.get(timeKey(owner)))).map((row) => ({
+      bookKey: textForm(row['book_id']),
+      deviceId: textForm(row['device_id']),
+      day: textForm(row['day']),
+      seconds: asWholeNumber(row['seconds']),
+    }));
+  }
+
+  private _get(owner: RecordOwner, path: readonly string[], query?: Readonly<Record<string, string>>): Promise<unknown> {
+    return this._service.call('GET', path, { query, scope: owner.scope, refusal: '阅读数据同步失败' });
+  }
+}
+
+function timeKey(owner: RecordOwner): string {
+  return `vuna.reading.time.cloud.v1.${owner.id}`;
+}

@@ -1,0 +1,73 @@
+import { formatDate } from '../../common/format_date.ts';
+import type { Preferences } from '../../platform/preferences.ts';
+import { asObject, asWholeNumber, decodeJson } from '../json_values.ts';
+
+/** Whole seconds by local day. */
+export type SecondsByDay = ReadonlyMap<string, number>;
+
+/** Where the seconds read in each book are kept, by the book's key: a number for all time, and a JSON map of days. */
+export function totalPrefix(owner: string): string {
+  return `vuna.reading_time.${owner}.total.`;
+}
+
+export function dailyPrefix(owner: string): string {
+  return `vuna.reading_time.${owner}.daily.`;
+}
+
+/** The local date with a year of four digits, so that the order of the texts is that of the days. */
+export function dayKey(time: Date): string {
+  return formatDate(time).padStart(10, '0');
+}
+
+/** What can't be read counts as nothing. */
+export function decodeDaily(text: string | undefined): SecondsByDay {
+  return readDays(decodeJson(text));
+}
+
+/** Each book in which the owner has read on this device, with its days. */
+export function readingDaysByBook(preferences: Preferences, owner: string): readonly (readonly [string, SecondsByDay])[] {
+  const prefix = dailyPrefix(owner);
+  const keys = preferences.keys().filter((key) => key.startsWith(prefix));
+  return keys.map((key) => [key.slice(prefix.length), decodeDaily(preferences.getString(key))]);
+}
+
+/** The same from an older form, which held all books in one text and is only read. */
+export function olderReadingDays(preferences: Preferences, owner: string): readonly (readonly [string, SecondsByDay])[] {
+  const text = preferences.getString(`vuna.reading.time.local.v1.${owner}`);
+  const books = text === undefined ? undefined : asObject(JSON.parse(text));
+  return Object.entries(books ?? {}).map(([book, days]) => [book, readDays(days)]);
+}
+
+function readDays(value: unknown): SecondsByDay {
+  const entries = Object.entries(asObject(value) ?? {});
+  return new Map(entries.flatMap(([day, seconds]) => (typeof seconds === 'number' ? [[day, asWholeNumber(seconds)]] : [])));
+}
+
+/** The seconds that one device has read in a book on one day. */
+export interface ReadingTimeDay {
+  readonly bookKey: string;
+  readonly deviceId: string;
+  readonly day: string;
+  readonly seconds: number;
+}
+
+/** Adds the devices up, each with the largest value known of it: the same time may have come two ways. */
+export function sumReadingTime(times: Iterable<ReadingTimeDay>): ReadonlyMap<string, SecondsByDay> {
+  const books = new Map<string, Map<string, Map<string, number>>>();
+  for (const { bookKey, deviceId, day, seconds } of times) {
+    if (bookKey === '' || day === '' || seconds < 0) continue;
+    const days = getOrAdd(books, bookKey, () => new Map<string, Map<string, number>>());
+    const devices = getOrAdd(days, day, () => new Map<string, number>());
+    devices.set(deviceId, Math.max(devices.get(deviceId) ?? 0, seconds));
+  }
+  const sum = (devices: ReadonlyMap<string, number>) => [...devices.values()].reduce((all, seconds) => all + seconds, 0);
+  return new Map(
+    Array.from(books, ([book, days]) => [book, new Map(Array.from(days, ([day, devices]) => [day, sum(devices)]))]),
+  );
+}
+
+function getOrAdd<K, V>(map: Map<K, V>, key: K, make: () => V): V {
+  const found = map.get(key) ?? make();
+  map.set(key, found);
+  return found;
+}

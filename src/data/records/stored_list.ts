@@ -1,0 +1,18 @@
+import { FormatError } from '../../common/errors.ts';
+import type { JsonObject } from '../json_values.ts';
+import { decodeJson, objectsOf } from '../json_values.ts';
+
+/** The elements of a stored list, none when nothing is stored; throws a `FormatError` when the text is no list. */
+export function decodeStoredList(text: string | undefined, problem: string): readonly unknown[] {
+  const list = text === undefined ? [] : decodeJson(text);
+  if (!Array.isArray(list)) throw new FormatError(problem);
+  return list;
+}
+
+/** As `decodeStoredList`, for lists in which every element must be an object. */
+export function decodeStoredObjects(text: string | undefined, problem: string): readonly JsonObject[] {
+  const list = decodeStoredList(text, problem);
+  const objects = objectsOf(list);
+  if (objects.length < list.length) throw new FormatError(problem);
+  return objects;
+}
