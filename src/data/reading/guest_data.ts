@@ -2,12 +2,21 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import { olderReadingDays, readingDaysByBook } from './reading_time.ts';
 
-const keptKey = (owner: string) => `vuna.reading.kept.v1.${owner}`;
+const areas = ['rounds', 'lookups', 'words'] as const;
 
-/** Notes that an owner has records worth keeping, where it can be read without waiting; the records themselves can't. */
-export async function markKept(preferences: Preferences, owner: string): Promise<void> {
-  if (preferences.getBool(keptKey(owner))) return;
-  await preferences.set(keptKey(owner), true).catch((error: unknown) => debugLog(describeError(error)));
+const keptKey = (owner: string, area: (typeof areas)[number]) => `vuna.reading.kept.v1.${owner}.${area}`;
+
+/** Notes whether an owner has records in an area, where it can be read without waiting; the records themselves can't. */
+export async function markKept(
+  preferences: Preferences,
+  owner: string,
+  area: (typeof areas)[number],
+  has = true,
+): Promise<void> {
+  const key = keptKey(owner, area);
+  if ((preferences.getBool(key) ?? false) === has) return;
+  const stored = has ? preferences.set(key, true) : preferences.remove(key);
+  await stored.catch((error: unknown) => debugLog(`"${key}" was not stored: ${describeError(error)}`));
 }
 
 /** Tells at once whether an owner has anything to lose: words, rounds, lookups or reading time. */
@@ -30,8 +39,9 @@ export class GuestData {
     if (!owner) return false;
     if (this._ownersWithVocab.has(owner)) return true;
     if (!preferences) return false;
-    const words = preferences.get(`vocab.pending_queue.${owner}`);
-    return preferences.getBool(keptKey(owner)) || (Array.isArray(words) && words.length > 0) || hasReadingTime(preferences, owner);
+    if (areas.some((area) => preferences.getBool(keptKey(owner, area)))) return true;
+    const waiting = preferences.get(`vocab.pending_queue.${owner}`);
+    return (Array.isArray(waiting) && waiting.length > 0) || hasReadingTime(preferences, owner);
   }
 }
 

@@ -193,7 +193,6 @@ export class ReadingLearningStore {
         await records.save({ rounds: [round] });
         return round;
       }
-      await markKept(this._storage.preferences, owner.id);
       const now = new Date();
       const serverBookId = this.localOnly ? undefined : book.serverBookId;
       const round = new ReadingRound({
@@ -208,6 +207,7 @@ export class ReadingLearningStore {
       });
       const ended = newest && !newest.finishedAt ? [newest.copyWith({ finishedAt: now })] : [];
       await records.save({ rounds: [...ended, round] });
+      await markKept(this._storage.preferences, owner.id, 'rounds');
       return round;
     });
   }

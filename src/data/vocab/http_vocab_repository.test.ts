@@ -1,0 +1,85 @@
+import { expect, test, vi } from 'vitest';
+import { failed, succeeded } from '../../../service/replies.ts';
+import { lost, replaced, unanswered } from '../../../service/trouble.ts';
+import { ServiceConnection } from '../testing/service_connection.ts';
+import { HttpVocabRepository } from './http_vocab_repository.ts';
+import { VocabDraft } from './vocab_draft.ts';
+import { VocabQueuedException } from './vocab_repository.ts';
+
+vi.spyOn(console, 'debug').mockImplementation(() => {});
+
+const path = '/api/app/v1/vocab';
+
+function open() {
+  const connection = new ServiceConnection({ readerBootstrap: false });
+  const { session, device, client, service } = connection;
+  const words = new HttpVocabRepository(session, device.records, client);
+  const queue = async (...surfaces: string[]) => {
+    for (const surface of surfaces) {
+      service.disturb(path, lost);
+      await expect(words.add(word(surface))).rejects.toThrow(VocabQueuedException);
+    }
+  };
+  return { ...connection, words, queue };
+}
+
+const word = (surface: string, gloss = '') => new VocabDraft({ surface, gloss });
+const surfaces = async (words: HttpVocabRepository) => (await words.list(100)).map(({ surface }) => surface).join(' ');
+
+test('what can’t be sent now waits, one draft for a text, and arrives in its order', async () => {
+  const { words, service, queue } = open();
+  await words.add(word('here'));
+  await queue('one', 'two', 'one');
+  expect([await words.pendingCount(), await surfaces(words)]).toEqual([2, 'here']);
+  service.clearLog();
+  expect(await Promise.all([words.flushPending(), words.flushPending()])).toEqual([2, 2]);
+  expect(service.log.filter(({ method }) => method === 'POST')).toHaveLength(2);
+  expect([await words.pendingCount(), await surfaces(words)]).toEqual([0, 'one two here']);
+});
+
+test('a draft that arrived after all doesn’t come back over a later one', async () => {
+  const { words, service, queue } = open();
+  service.disturb(path, unanswered);
+  await expect(words.add(word('bank', 'money'))).rejects.toThrow(VocabQueuedException);
+  await queue('other');
+  await words.add(word('bank', 'river'));
+  expect(await words.flushPending()).toBe(1);
+  expect((await words.list(100)).map(({ gloss }) => gloss)).toEqual(['', 'river']);
+});
+
+test.each([
+  ['refused for good', () => failed(400, 10000, '词条无效'), 2, 0],
+  ['refused without a code', () => Response.json({ message: 'no' }, { status: 400 }), 2, 0],
+  ['refused for now', () => failed(400, 40001, '稍后再试'), 1, 2],
+  ['in conflict', () => failed(409, 400, '冲突'), 1, 2],
+  ['answered by a gateway', () => new Response('<html>Bad request</html>', { status: 400 }), 1, 2],
+])('of three waiting drafts the second is %s', async (_, reply, sent, left) => {
+  const { words, service, queue } = open();
+  await queue('one', 'two', 'three');
+  service.disturb(path, (answer) => answer());
+  service.disturb(path, replaced(reply));
+  expect([await words.flushPending(), await words.pendingCount()]).toEqual([sent, left]);
+});
+
+test('the counts and the excerpts of a book are read whole or not at all', async () => {
+  const { words, service } = open();
+  for (let i = 0; i < 130; i++) await words.add(new VocabDraft({ surface: `${i}.`, entryType: 'sentence', bookId: '101' }));
+  await words.add(word('word'));
+  expect([await words.stats(), await words.sentenceBooks()]).toEqual([
+    { total: 131, sentences: 130 },
+    [{ bookId: '101', count: 130 }],
+  ]);
+  expect(await words.excerptsForBook('101')).toHaveLength(130);
+  const replies: [unknown, string][] = [
+    [{ list: [], total: 1 }, '本书摘录分页不完整'],
+    [{ list: [1], total: 1 }, '本书摘录条目无效'],
+    [{ list: [] }, '本书摘录列表无效'],
+  ];
+  for (const [data, message] of replies) {
+    service.disturb(path, replaced(() => succeeded(data)));
+    await expect(words.excerptsForBook('101')).rejects.toMatchObject({ code: 10006, message });
+  }
+  service.clearLog();
+  await expect(words.delete('')).rejects.toMatchObject({ code: 404 });
+  expect(service.log).toEqual([]);
+});

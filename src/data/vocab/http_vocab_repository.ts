@@ -1,0 +1,148 @@
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import type { Records } from '../../platform/records.ts';
+import { ApiException, SessionChangedException, UnreadableReply } from '../api/api_exception.ts';
+import type { HttpClient } from '../api/http_client.ts';
+import { TransportError } from '../api/transport_error.ts';
+import type { JsonObject } from '../json_values.ts';
+import { asInt, asObject, objectsOf, textForm } from '../json_values.ts';
+import { RecordOwner } from '../records/record_owner.ts';
+import { ServiceClient } from '../session/service_client.ts';
+import type { SessionManager } from '../session/session_manager.ts';
+import type { VocabDraft } from './vocab_draft.ts';
+import { VocabEntry } from './vocab_entry.ts';
+import { isSameText, VocabQueue } from './vocab_queue.ts';
+import type { VocabRepository, VocabSentenceBook, VocabStats } from './vocab_repository.ts';
+import { VocabQueuedException } from './vocab_repository.ts';
+
+const pageSize = 100;
+
+/** The vocabulary at the service. What can't be sent now waits on the device. */
+export class HttpVocabRepository implements VocabRepository {
+  private readonly _service: ServiceClient;
+  private readonly _queue: VocabQueue;
+  private readonly _flushes = new Map<string, Promise<number>>();
+
+  constructor(
+    private readonly _session: SessionManager,
+    records: Records,
+    client?: HttpClient,
+  ) {
+    this._service = new ServiceClient(_session, client);
+    this._queue = new VocabQueue(records);
+  }
+
+  async add(draft: VocabDraft): Promise<VocabEntry> {
+    const owner = await RecordOwner.ofAccount(this._session);
+    const waiting = await this._queue.items(owner).catch(() => []);
+    const older = waiting.filter((item) => isSameText(item.draft, draft)).map(({ id }) => id);
+    let entry;
+    try {
+      entry = await this._send(draft, owner);
+    } catch (error) {
+      if (!(error instanceof TransportError)) throw error;
+      await this._queue.add(owner, draft);
+      throw new VocabQueuedException(draft);
+    }
+    if (older.length > 0) {
+      // They would take the place of this one later. The word is saved, whether or not they can be dropped.
+      await this._queue.remove(owner, older).catch((error: unknown) => debugLog(describeError(error)));
+      owner.check();
+    }
+    return entry;
+  }
+
+  async delete(id: string): Promise<void> {
+    await this._service.call('DELETE', ['vocab', id]);
+  }
+
+  async list(limit: number): Promise<readonly VocabEntry[]> {
+    const data = await this._service.call('GET', ['vocab'], { query: { limit } });
+    return objectsOf(asObject(data)?.['list']).map(VocabEntry.fromJson);
+  }
+
+  async stats(): Promise<VocabStats> {
+    const data = asObject(await this._service.call('GET', ['vocab', 'stats']));
+    if (!data) throw new ApiException(10006, '生词计数无效');
+    return { total: asInt(data['total']), sentences: asInt(data['sentences']) };
+  }
+
+  async sentenceBooks(): Promise<readonly VocabSentenceBook[]> {
+    const items = asObject(await this._service.call('GET', ['vocab', 'sentence-books']))?.['items'];
+    const books = wholeList(items, '收藏句统计无效', '收藏句统计无效');
+    return books.map((book) => ({ bookId: textForm(book['book_id']), count: asInt(book['count']) }));
+  }
+
+  async excerptsForBook(bookId: string): Promise<readonly VocabEntry[]> {
+    const { scope } = await RecordOwner.ofAccount(this._session);
+    const excerpts: VocabEntry[] = [];
+    for (;;) {
+      const query = { book_id: bookId, kind: 'excerpt', limit: pageSize, offset: excerpts.length };
+      const data = asObject(await this._service.call('GET', ['vocab'], { query, scope })) ?? {};
+      const { list, total } = data;
+      if (typeof total !== 'number') throw new ApiException(10006, '本书摘录列表无效');
+      const page = wholeList(list, '本书摘录列表无效', '本书摘录条目无效');
+      excerpts.push(...page.map(VocabEntry.fromJson));
+      if (excerpts.length >= total) return excerpts;
+      if (page.length === 0) throw new ApiException(10006, '本书摘录分页不完整');
+    }
+  }
+
+  /** Callers that come while a run is under way get its result. */
+  async flushPending(): Promise<number> {
+    const owner = await RecordOwner.ofAccount(this._session);
+    let flush = this._flushes.get(owner.id);
+    if (!flush) {
+      flush = this._flush(owner).finally(() => this._flushes.delete(owner.id));
+      this._flushes.set(owner.id, flush);
+    }
+    const count = await flush;
+    owner.check();
+    return count;
+  }
+
+  async pendingCount(): Promise<number> {
+    return (await this._queue.items(await RecordOwner.ofAccount(this._session))).length;
+  }
+
+  dispose(): void {
+    this._service.dispose();
+  }
+
+  private async _flush(owner: RecordOwner): Promise<number> {
+    let count = 0;
+    for (const { id, draft } of await this._queue.items(owner)) {
+      owner.check();
+      try {
+        await this._send(draft, owner);
+        count++;
+      } catch (error) {
+        if (error instanceof SessionChangedException || !isFromService(error)) throw error;
+        if (!isRefusedForGood(error)) return count;
+      }
+      await this._queue.remove(owner, [id]);
+    }
+    return count;
+  }
+
+  private async _send(draft: VocabDraft, { scope }: RecordOwner): Promise<VocabEntry> {
+    const data = await this._service.call('POST', ['vocab'], { body: draft.toJson(), scope });
+    return VocabEntry.fromJson(asObject(data) ?? {});
+  }
+}
+
+function isFromService(error: unknown): boolean {
+  return error instanceof ApiException || error instanceof TransportError;
+}
+
+/** The service will never take this draft; any other failure may pass. */
+function isRefusedForGood(error: unknown): boolean {
+  if (!(error instanceof ApiException) || error instanceof UnreadableReply) return false;
+  return error.status === 400 && (error.code === 400 || error.code === 10000);
+}
+
+function wholeList(list: unknown, notAList: string, notAnObject: string): readonly JsonObject[] {
+  if (!Array.isArray(list)) throw new ApiException(10006, notAList);
+  const rows = objectsOf(list);
+  if (rows.length < list.length) throw new ApiException(10006, notAnObject);
+  return rows;
+}

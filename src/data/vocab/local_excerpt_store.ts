@@ -1,0 +1,61 @@
+import type { Records } from '../../platform/records.ts';
+import { asObject } from '../json_values.ts';
+import { RecordOwner, storeRecords } from '../records/record_owner.ts';
+import { decodeStoredList, decodeStoredObjects } from '../records/stored_list.ts';
+import type { SessionManager } from '../session/session_manager.ts';
+import type { VocabDraft } from './vocab_draft.ts';
+import { VocabEntry } from './vocab_entry.ts';
+
+const problem = '本机摘录数据无效';
+
+/** The excerpts of books that only the device has, a list for each book. Make one wherever it is needed. */
+export class LocalExcerptStore {
+  constructor(
+    private readonly _records: Records,
+    private readonly _session?: SessionManager,
+  ) {}
+
+  /** The newest first. */
+  async list(bookKey: string): Promise<readonly VocabEntry[]> {
+    return this._run(bookKey, async (key) => {
+      return decodeStoredObjects(await this._records.get(key), problem).map(VocabEntry.fromJson);
+    });
+  }
+
+  /** Puts an excerpt first, in the place of the same text in the same language. */
+  async save(bookKey: string, draft: VocabDraft): Promise<void> {
+    const { surface, sourceLang } = draft;
+    await this._run(bookKey, async (key) => {
+      const others = (await this._read(key)).filter((item) => {
+        const { surface: text, source_lang: lang } = asObject(item) ?? {};
+        return text !== surface || lang !== sourceLang;
+      });
+      const excerpt = {
+        ...draft.toJson(),
+        id: `local:${sourceLang}:${surface}`,
+        book_id: bookKey,
+        created_at: new Date().toISOString(),
+      };
+      await this._write(key, [excerpt, ...others]);
+    });
+  }
+
+  async remove(bookKey: string, id: string): Promise<void> {
+    await this._run(bookKey, async (key) => {
+      await this._write(key, (await this._read(key)).filter((item) => asObject(item)?.['id'] !== id));
+    });
+  }
+
+  private async _run<T>(bookKey: string, step: (key: string) => Promise<T>): Promise<T> {
+    const owner = await RecordOwner.ofDevice(this._session);
+    return owner.run(`excerpts ${bookKey}`, () => step(`vuna.excerpts.v2.${owner.id}.${bookKey}`));
+  }
+
+  private async _read(key: string): Promise<readonly unknown[]> {
+    return decodeStoredList(await this._records.get(key), problem);
+  }
+
+  private _write(key: string, list: readonly unknown[]): Promise<void> {
+    return storeRecords(this._records, { [key]: JSON.stringify(list) }, '摘录保存失败');
+  }
+}

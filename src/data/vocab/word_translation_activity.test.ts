@@ -1,0 +1,35 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ServiceConnection } from '../testing/service_connection.ts';
+import { WordTranslationActivityStore } from './word_translation_activity.ts';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 31, 20) }));
+afterEach(() => void vi.useRealTimers());
+
+test('lookups count by word, by language and by local day', async () => {
+  const { session, device } = new ServiceConnection();
+  const store = new WordTranslationActivityStore(session, device);
+  expect((await store.load()).hasRecords).toBe(false);
+  await Promise.all([store.record('en', 'Bank'), store.record('en-GB', ' bank '), store.record('de', 'Bank'), store.record('en', ' ')]);
+  vi.setSystemTime(new Date(2027, 0, 1));
+  await store.record('Klingon', '2');
+
+  const activity = await new WordTranslationActivityStore(session, device.restart()).load();
+  const counts = [activity.count('BANK', 'en'), activity.count('bank', 'de'), activity.count('bank', 'fr')];
+  expect(counts).toEqual([2, 1, 0]);
+  const [old, today] = [new Date(2026, 11, 31), new Date()];
+  expect([activity.countOnDay(old), activity.countOnDay(old, 'eng'), activity.countOnDay(today, 'Klingon')]).toEqual([3, 2, 1]);
+  expect([...activity.languages]).toEqual(['en', 'de', 'Klingon']);
+  expect(activity.lastTranslatedAt('bank', 'en')).toEqual(new Date(2026, 11, 31, 20));
+  expect(activity.lastTranslatedAt('shore', 'en')).toBeUndefined();
+});
+
+test('damaged counts are told and not overwritten', async () => {
+  const { session, device } = new ServiceConnection();
+  const store = new WordTranslationActivityStore(session, device);
+  const key = `vuna.word-activity.v1.${session.localScope.userId}.words.en.ba`;
+  await device.records.setAll({ [key]: '{"words":{"a":0,"b":-1,"c":"2","d":3}}' });
+  expect([...(await store.load()).words]).toEqual([['d', 3]]);
+  await device.records.setAll({ [key]: '{"words":[]}' });
+  await expect(store.record('en', 'bank')).rejects.toThrow('查词计数格式无效');
+  expect(await device.records.get(key)).toBe('{"words":[]}');
+});
