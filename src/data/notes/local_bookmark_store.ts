@@ -1,0 +1,78 @@
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import type { RecordChanges, Records } from '../../platform/records.ts';
+import { objectsOf } from '../json_values.ts';
+import { RecordOwner, storeRecords } from '../records/record_owner.ts';
+import { decodeStoredList } from '../records/stored_list.ts';
+import type { SessionManager } from '../session/session_manager.ts';
+import type { BookmarkStore } from './bookmark.ts';
+import { Bookmark } from './bookmark.ts';
+
+/** A book's bookmarks as they were read, and what has to be stored together with the next list. */
+interface StoredBookmarks {
+  readonly key: string;
+  readonly bookmarks: readonly Bookmark[];
+  readonly copy: RecordChanges;
+}
+
+/** Bookmarks on the device, a list for each book. A list that can't be read counts as empty; a copy of it is kept. */
+export class LocalBookmarkStore implements BookmarkStore {
+  constructor(
+    private readonly _records: Records,
+    private readonly _session?: SessionManager,
+  ) {}
+
+  /** The newest first. */
+  async list(bookKey: string): Promise<readonly Bookmark[]> {
+    const bookmarks = await this._run(bookKey, async (stored) => stored.bookmarks);
+    return bookmarks.toSorted((a, b) => b.createdAt.getTime() - a.createdAt.getTime());
+  }
+
+  async add(bookKey: string, cfi: string, label: string): Promise<Bookmark | undefined> {
+    if (cfi === '') return undefined;
+    return this._run(bookKey, async (stored) => {
+      if (stored.bookmarks.some((bookmark) => bookmark.cfi === cfi)) return undefined;
+      const bookmark = new Bookmark(crypto.randomUUID(), cfi, label, new Date(), bookKey);
+      await this._write(stored, [...stored.bookmarks, bookmark]);
+      return bookmark;
+    });
+  }
+
+  async remove(bookKey: string, id: string): Promise<boolean> {
+    return this._run(bookKey, async (stored) => {
+      const rest = stored.bookmarks.filter((bookmark) => bookmark.id !== id);
+      if (rest.length === stored.bookmarks.length) return false;
+      await this._write(stored, rest);
+      return true;
+    });
+  }
+
+  /** The bookmarks of those books that have any. */
+  async listByPrefix(bookKeys: readonly string[]): Promise<ReadonlyMap<string, readonly Bookmark[]>> {
+    const lists = new Map<string, readonly Bookmark[]>();
+    for (const bookKey of bookKeys) {
+      const bookmarks = bookKey === '' ? [] : await this.list(bookKey);
+      if (bookmarks.length > 0) lists.set(bookKey, bookmarks);
+    }
+    return lists;
+  }
+
+  private async _run<T>(bookKey: string, step: (stored: StoredBookmarks) => Promise<T>): Promise<T> {
+    const owner = await RecordOwner.ofDevice(this._session);
+    return owner.run(`bookmarks ${bookKey}`, async () => step(await this._read(`vuna.bookmarks.v2.${owner.id}.${bookKey}`)));
+  }
+
+  private async _read(key: string): Promise<StoredBookmarks> {
+    const text = await this._records.get(key);
+    try {
+      return { key, bookmarks: objectsOf(decodeStoredList(text, '书签格式无效')).map(Bookmark.fromJson), copy: {} };
+    } catch (error) {
+      debugLog(`Bookmarks can't be read: ${describeError(error)}`);
+      return { key, bookmarks: [], copy: { [`${key}.unreadable.${Date.now()}`]: text } };
+    }
+  }
+
+  private _write({ key, copy }: StoredBookmarks, bookmarks: readonly Bookmark[]): Promise<void> {
+    const text = bookmarks.length > 0 ? JSON.stringify(bookmarks.map((bookmark) => bookmark.toJson())) : undefined;
+    return storeRecords(this._records, { ...copy, [key]: text }, '书签保存失败');
+  }
+}

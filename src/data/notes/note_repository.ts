@@ -1,0 +1,128 @@
+import type { Records } from '../../platform/records.ts';
+import { ApiException } from '../api/api_exception.ts';
+import type { HttpClient, HttpRequest } from '../api/http_client.ts';
+import { asObject } from '../json_values.ts';
+import { isCatalogueBook } from '../records/book_key.ts';
+import { collectLearningPages } from '../records/collect_learning_pages.ts';
+import { RecordOwner, storeRecords } from '../records/record_owner.ts';
+import { decodeStoredObjects } from '../records/stored_list.ts';
+import type { ServiceCallOptions } from '../session/service_client.ts';
+import { ServiceClient } from '../session/service_client.ts';
+import type { SessionManager } from '../session/session_manager.ts';
+import { ReadingNote } from './reading_note.ts';
+
+/**
+ * The reader's notes: those in catalogue books are at the service, all others on the device, a list for each book.
+ * Without a session everything stays on the device.
+ */
+export class NoteRepository {
+  private readonly _service: ServiceClient | undefined;
+
+  constructor(
+    private readonly _records: Records,
+    private readonly _session?: SessionManager,
+    client?: HttpClient,
+  ) {
+    this._service = _session && new ServiceClient(_session, client);
+  }
+
+  /** The notes of one book. */
+  async list(bookKey: string): Promise<readonly ReadingNote[]> {
+    if (this._isCloud(bookKey)) return this._cloudNotes({ book_id: bookKey });
+    const notes = await this._onDevice((owner) => this._read(owner, bookKey));
+    return notes.toSorted(newestFirst);
+  }
+
+  /** Every note on the device, the newest first; then, if wanted, those at the service. */
+  async listAll({ includeCloud }: { readonly includeCloud: boolean }): Promise<readonly ReadingNote[]> {
+    const notes = await this._onDevice(async (owner) => {
+      const all: ReadingNote[] = [];
+      for await (const [, text] of this._records.find(`${storageKey(owner)}.`)) all.push(...decode(text));
+      return all.sort(newestFirst);
+    });
+    return includeCloud && this._service ? [...notes, ...(await this._cloudNotes({}))] : notes;
+  }
+
+  /** Adds a note and gives it as it is stored. */
+  async add(bookKey: string, body: string, cfi: string, quote: string): Promise<ReadingNote> {
+    if (cfi === '' || quote.trim() === '' || body.trim() === '') throw new ApiException(400, '请选择原文并填写笔记');
+    if (this._isCloud(bookKey)) {
+      const data = await this._call('POST', [], { body: { book_id: bookKey, cfi, quote, body: body.trim() } });
+      return ReadingNote.fromJson(asObject(data) ?? {});
+    }
+    return this._onDevice(async (owner) => {
+      const id = crypto.randomUUID();
+      const note = new ReadingNote({ id, bookId: bookKey, cfi, quote, body: body.trim(), createdAt: new Date() });
+      await this._write(owner, bookKey, [note, ...(await this._read(owner, bookKey))]);
+      return note;
+    });
+  }
+
+  async update(bookKey: string, id: string, body: string): Promise<void> {
+    if (body.trim() === '') throw new ApiException(400, '笔记内容不能为空');
+    if (this._isCloud(bookKey)) return void (await this._call('PATCH', [id], { body: { body: body.trim() } }));
+    await this._onDevice(async (owner) => {
+      const notes = await this._read(owner, bookKey);
+      if (!notes.some((note) => note.id === id)) throw new ApiException(404, '笔记已不存在');
+      const changed = notes.map((note) => (note.id === id ? note.copyWith({ body: body.trim() }) : note));
+      await this._write(owner, bookKey, changed);
+    });
+  }
+
+  async remove(bookKey: string, id: string): Promise<void> {
+    if (this._isCloud(bookKey)) return void (await this._call('DELETE', [id]));
+    await this._onDevice(async (owner) => {
+      const notes = await this._read(owner, bookKey);
+      await this._write(owner, bookKey, notes.filter((note) => note.id !== id));
+    });
+  }
+
+  dispose(): void {
+    this._service?.dispose();
+  }
+
+  private _isCloud(bookKey: string): boolean {
+    return this._service !== undefined && isCatalogueBook(bookKey);
+  }
+
+  private async _cloudNotes(query: Readonly<Record<string, string>>): Promise<readonly ReadingNote[]> {
+    const owner = await RecordOwner.ofAccount(this._session!);
+    const { scope } = owner;
+    const rows = await collectLearningPages(
+      () => owner.check(),
+      (page) => this._call('GET', [], { query: page, scope }),
+      query,
+    );
+    return rows.map(ReadingNote.fromJson);
+  }
+
+  private async _call(method: HttpRequest['method'], path: string[], options: ServiceCallOptions = {}): Promise<unknown> {
+    return this._service!.call(method, ['notes', ...path], { refusal: '笔记同步失败', ...options });
+  }
+
+  private async _onDevice<T>(step: (owner: RecordOwner) => Promise<T>): Promise<T> {
+    const owner = await RecordOwner.ofDevice(this._session);
+    return owner.run('notes', () => step(owner));
+  }
+
+  private async _read(owner: RecordOwner, bookKey: string): Promise<readonly ReadingNote[]> {
+    return decode(await this._records.get(`${storageKey(owner)}.${bookKey}`));
+  }
+
+  private _write(owner: RecordOwner, bookKey: string, notes: readonly ReadingNote[]): Promise<void> {
+    const text = notes.length > 0 ? JSON.stringify(notes.map((note) => note.toJson())) : undefined;
+    return storeRecords(this._records, { [`${storageKey(owner)}.${bookKey}`]: text }, '笔记保存失败');
+  }
+}
+
+function storageKey({ id }: RecordOwner): string {
+  return `vuna.notes.v1.${id}`;
+}
+
+function decode(text: string | undefined): readonly ReadingNote[] {
+  return decodeStoredObjects(text, '笔记格式无效').map(ReadingNote.fromJson);
+}
+
+function newestFirst(a: ReadingNote, b: ReadingNote): number {
+  return b.createdAt.getTime() - a.createdAt.getTime();
+}

@@ -1,0 +1,13 @@
+import type { Records } from '../../platform/records.ts';
+import type { SessionManager } from '../session/session_manager.ts';
+import { HttpBookmarkStore } from './http_bookmark_store.ts';
+import { LocalBookmarkStore } from './local_bookmark_store.ts';
+
+/** The store for a book: the service's when the catalogue has the book, else the device's. Whoever asks disposes the former. */
+export function resolveBookmarkStore(
+  catalogueId: string | undefined,
+  records: Records,
+  session?: SessionManager,
+): LocalBookmarkStore | HttpBookmarkStore {
+  return catalogueId === undefined || !session ? new LocalBookmarkStore(records, session) : new HttpBookmarkStore(session);
+}
