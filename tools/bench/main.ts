@@ -85,6 +85,16 @@ async function measure(page: Page): Promise<Figure[]> {
   add(`new font size to the present page, ${slowdown} times slowed`, median(await times(() => run('newFontSize'))), 100);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });
 
+  const read = async (books: number): Promise<number> => {
+    for (let i = 0; i < books; i++) await run('readABit');
+    await cdp.send('HeapProfiler.collectGarbage');
+    const { metrics } = await cdp.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'JSHeapUsedSize')!.value + (await run('memory'));
+  };
+  await cdp.send('Performance.enable');
+  const warm = await read(5);
+  add('growth of memory after 20 more books opened and closed', ((await read(20)) - warm) / 2 ** 20, 1, 'MB');
+
   const before = await run('memory');
   for (let i = 0; i < 20; i++) await run('wholeBook');
   add('growth of the text library after 20 more whole books', ((await run('memory')) - before) / 2 ** 20, 0, 'MB');

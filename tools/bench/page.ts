@@ -2,8 +2,6 @@ import serifUrl from '../../assets/fonts/noto_serif_400.woff2?url';
 import { BookDocument } from '../../src/engine/book/book_document.ts';
 import { FontRegistry } from '../../src/engine/layout/font_registry.ts';
 import { ImageStore } from '../../src/engine/layout/image_store.ts';
-import { LayoutEngine } from '../../src/engine/layout/layout_engine.ts';
-import { LayoutScheduler } from '../../src/engine/layout/layout_scheduler.ts';
 import { LayoutSpec } from '../../src/engine/layout/layout_spec.ts';
 import { PaintSpec } from '../../src/engine/layout/paint_spec.ts';
 import { SectionLayout } from '../../src/engine/layout/section_layout.ts';
@@ -13,6 +11,7 @@ import type { SectionModel } from '../../src/engine/worker/section_model.ts';
 import { BookWorker } from '../../src/engine/worker/book_worker.ts';
 import { loadSkiaInBrowser } from '../../src/skia/load_in_browser.ts';
 import { skiaMemory } from '../../src/skia/skia.ts';
+import { Reading } from './reading.ts';
 
 /** Runs in the browser; the other side calls these functions and prints what they answer. */
 
@@ -35,22 +34,6 @@ async function load(): Promise<void> {
   book = BookDocument.open(bytes);
   models = book.info.spine.map((item) => book.section(item.index));
   document.fonts.add(await new FontFace('Noto Serif', `url(${serifUrl})`).load());
-}
-
-/** From the bytes to the first page, with a worker that waits as it does in the app. */
-async function firstPage(): Promise<number> {
-  const start = performance.now();
-  const worker = await BookWorker.spawn(bytes.slice());
-  const info = await worker.ready;
-  const spec = LayoutSpec.fromSettings(new ReaderSettings(), view, info);
-  const index = info.spine.find((item) => item.linear)?.index ?? 0;
-  const model = await worker.section(index);
-  const engine = new LayoutEngine(new FontRegistry(), noImages(), paint, new LayoutScheduler());
-  await engine.ensureLaidOut(index, model, spec, 'urgent', { until: { section: index, block: 0, offset: 0 } });
-  const time = performance.now() - start;
-  engine.invalidateAll();
-  worker.dispose();
-  return time;
 }
 
 interface WholeBook {
@@ -113,20 +96,14 @@ function browserLayout(): { oneByOne: number; bulk: number; height: number } {
   return { oneByOne, bulk, height };
 }
 
-/** A new font size in a chapter of some eight pages, until the present page, in its middle, is there. */
-async function newFontSize(): Promise<number> {
-  const engine = new LayoutEngine(new FontRegistry(), noImages(), paint, new LayoutScheduler());
-  const length = (model: SectionModel) => model.text.leaves.reduce((sum, leaf) => sum + leaf.text.length, 0);
-  const model = models.reduce((best, each) => (Math.abs(length(each) - 5500) < Math.abs(length(best) - 5500) ? each : best));
-  const { pages } = await engine.ensureLaidOut(model.index, model, specFor(), 'urgent');
-  const until = pages[pages.length >> 1]!.start;
-  const start = performance.now();
-  await engine.ensureLaidOut(model.index, model, specFor({ fontSize: 21 }), 'urgent', { until });
-  const time = performance.now() - start;
-  engine.invalidateAll();
-  return time;
-}
-
-export const bench = { load, firstPage, wholeBook, browserLayout, newFontSize, memory: skiaMemory };
+export const bench = {
+  load,
+  wholeBook,
+  browserLayout,
+  firstPage: () => new Reading(bytes).firstPage(),
+  newFontSize: () => new Reading(bytes).newFontSize(6000),
+  readABit: () => new Reading(bytes).readABit(),
+  memory: skiaMemory,
+};
 export type Bench = typeof bench;
 Object.assign(globalThis, { bench });
