@@ -1,33 +1,10 @@
-import type { Page } from '@playwright/test';
 import { testBook } from '../src/engine/worker/test_book.ts';
+import { chapterAtRest, openBook, takeLog } from './reader_page.ts';
 import { expect, test } from './testing.ts';
 import { Finger } from './touch.ts';
 
-interface Layout {
-  readonly rtl: boolean;
-  readonly spread: boolean;
-}
-
 /** One page a chapter. */
-const chapters = Array.from({ length: 12 }, (_, i) => `<p>Chapter ${i}</p>`);
-chapters[4] = `<p>${'words '.repeat(8)}<a href="10.xhtml">elsewhere</a>
-  ${'words '.repeat(8)}<a epub:type="noteref" href="#n">note1</a></p><aside id="n"><p>What the note says</p></aside>`;
-
-async function openBook(page: Page, { rtl, spread }: Layout, query = {}): Promise<void> {
-  if (spread) await page.setViewportSize({ width: 1100, height: 800 });
-  const body = Buffer.from(testBook(chapters, [], { rtl }));
-  await page.route('**/book.epub', (route) => route.fulfill({ body }));
-  const settings = new URLSearchParams({ layoutMode: spread ? 'spread' : 'single', ...query });
-  await page.goto(`/e2e/pages/reader.html?${settings}`);
-  await expect(page.locator('[data-testid=reader][data-ready=true]')).toBeVisible({ timeout: 30_000 });
-}
-
-/** The page on view, once nothing turns any more. */
-async function chapterAtRest(page: Page): Promise<number> {
-  await page.waitForTimeout(50);
-  await page.waitForFunction(() => !window.reader.engine.turnInProgress);
-  return page.evaluate(() => window.reader.engine.sectionIndex);
-}
+const chapters = Array.from({ length: 8 }, (_, i) => `<p>Chapter ${i}</p>`);
 
 for (const layout of [
   { rtl: false, spread: false },
@@ -37,7 +14,9 @@ for (const layout of [
 ]) {
   const name = `${layout.spread ? 'two pages' : 'one page'}, ${layout.rtl ? 'right to left' : 'left to right'}`;
   test(`fingers and keys turn pages: ${name}`, async ({ page }) => {
-    await openBook(page, layout);
+    if (layout.spread) await page.setViewportSize({ width: 1100, height: 800 });
+    const settings = { layoutMode: layout.spread ? 'spread' : 'single' };
+    await openBook(page, testBook(chapters, [], layout), settings);
     const finger = await Finger.on(page);
     const { width, height } = page.viewportSize()!;
     const y = height - 60;
@@ -81,13 +60,13 @@ for (const layout of [
     expect(await after(page.keyboard.press(back))).toBe(step);
     expect(await after(page.keyboard.press('Space'))).toBe(2 * step);
     expect(await after(page.keyboard.press('Shift+Space'))).toBe(step);
-    expect(await page.evaluate(() => window.reader.log)).toEqual([]);
+    expect(await takeLog(page)).toEqual([]);
 
     // The way out is at the left edge in all books.
     const swipe = () => finger.drag({ x: 8, y }, { x: 200, y });
     expect(await after(swipe())).toBe(step);
-    await expect.poll(() => page.evaluate(() => window.reader.log.splice(0))).toEqual(['bars true']);
+    expect(await takeLog(page)).toEqual(['bars true']);
     expect(await after(swipe())).toBe(step);
-    expect(await page.evaluate(() => window.reader.log.splice(0))).toEqual(['exit']);
+    expect(await takeLog(page)).toEqual(['exit']);
   });
 }

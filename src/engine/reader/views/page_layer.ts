@@ -5,9 +5,11 @@ import type { PageAddress } from '../position.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import { paintTurn, type TurnPage } from '../turn/paint_turn.ts';
 import type { TurnController, TurnDirection } from '../turn/turn_controller.ts';
+import type { EndPage } from './end_page.ts';
 import { paintMarks } from './paint_marks.ts';
 import type { PageScreen } from './page_screen.ts';
 
+const endPageOpening: TurnPage = { picture: 'opening', image: undefined };
 const directions: readonly TurnDirection[] = ['next', 'prev'];
 
 /** Draws the page that shows, or the turn between two. Keeps the pixels of the pages that may bend next. */
@@ -18,6 +20,7 @@ export class PageLayer {
   constructor(
     private readonly _engine: ReaderEngine,
     private readonly _turn: TurnController,
+    private readonly _endPage: EndPage,
     private readonly _screen: PageScreen,
     private readonly _viewport: () => Size,
   ) {
@@ -25,15 +28,17 @@ export class PageLayer {
   }
 
   paint(canvas: Canvas): void {
-    const { pageColor } = this._engine.paintSpec;
     const { direction, phase } = this._turn;
     if (phase !== 'idle' && direction) {
-      const present = this._pageAt(this._address);
-      const target = this._pageAt(this._engine.neighborPage(direction));
-      paintTurn(canvas, this._turn, present, target, this._viewport(), pageColor);
+      this._paintTurn(canvas, direction);
       return;
     }
-    canvas.fill(pageColor);
+    this._endPage.moveTo(0);
+    if (this._endPage.isShown) {
+      canvas.clear();
+      return;
+    }
+    canvas.fill(this._engine.paintSpec.pageColor);
     const { currentPicture } = this._engine;
     if (currentPicture) canvas.drawPicture(currentPicture);
     paintMarks(canvas, this._engine);
@@ -56,6 +61,23 @@ export class PageLayer {
   forgetImages(): void {
     this._stopPreparing?.();
     this._raster.clear();
+  }
+
+  /** The end page shows through the canvas, and moves along where pages slide. */
+  private _paintTurn(canvas: Canvas, direction: TurnDirection): void {
+    const { _turn: turn, _engine: engine } = this;
+    const size = this._viewport();
+    const present = this._pageAt(this._address);
+    const neighbor = engine.neighborPage(direction);
+    const isLeaving = this._endPage.isShown;
+    const isEntering = !isLeaving && !neighbor && !turn.rubberBand && this._endPage.isMounted;
+    if (isLeaving || isEntering) {
+      const x = isLeaving ? turn.dx : turn.dx + (turn.dx > 0 ? -size.width : size.width);
+      this._endPage.moveTo(turn.mode === 'slide' ? x : 0);
+    }
+    const current = isLeaving ? endPageOpening : present;
+    const target = isLeaving ? present : isEntering ? endPageOpening : this._pageAt(neighbor);
+    paintTurn(canvas, turn, current, target, size, engine.paintSpec.pageColor);
   }
 
   private get _address(): PageAddress {

@@ -27,7 +27,7 @@ export interface ReaderViewProps {
   readonly onExit?: (() => void) | undefined;
   /** The reader went past the book's last page. */
   readonly onReachEnd?: (() => void) | undefined;
-  /** The page after the last one. What scrolls sideways in it needs a `touch-action` that lets it. */
+  /** The page after the last one. What scrolls in it leaves other movements to the view: `touch-action: pan-y`. */
   readonly endDetailPage?: ReactNode;
   /** Loads what the end page shows. */
   readonly onPrepareEndDetail?: (() => Promise<void>) | undefined;

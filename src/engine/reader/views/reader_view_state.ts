@@ -51,7 +51,7 @@ export class ReaderViewState extends ChangeNotifier implements ScreenView {
     });
     this.gestures = new PageGestures(_engine, this._turns, this.endPage, this._taps, host, () => this._isSelecting);
     this._turns.onDragOver = () => this.gestures.reset();
-    this._layer = new PageLayer(_engine, this._turn, _screen, viewport);
+    this._layer = new PageLayer(_engine, this._turn, this.endPage, _screen, viewport);
     this._layoutSignature = _engine.layoutSignature;
     this._navigationGeneration = _engine.navigationGeneration;
     this._isFlowing = _engine.isFlowing;

@@ -36,6 +36,7 @@ export class ScrollReaderState implements ScreenView, PointerListener {
   private _press: Press | undefined;
   private _viewport: Size = { width: 0, height: 0 };
   private _section: number;
+  private _navigationGeneration: number;
   private _isAdvancing = false;
 
   constructor(
@@ -47,6 +48,7 @@ export class ScrollReaderState implements ScreenView, PointerListener {
     private readonly _isSelecting: () => boolean,
   ) {
     this._section = _engine.sectionIndex;
+    this._navigationGeneration = _engine.navigationGeneration;
     this._motion = new ScrollMotion(_screen.clock, () => this._room, (isOver) => this._scrolled(isOver));
     this._motion.jumpTo(_engine.scrollOffset);
     this._taps = new TextTaps(_engine, _host, () => this._viewport.width);
@@ -181,14 +183,14 @@ export class ScrollReaderState implements ScreenView, PointerListener {
   }
 
   private _followEngine(): void {
-    const { sectionIndex, scrollOffset, autoPageActive } = this._engine;
-    const isOtherSection = sectionIndex !== this._section;
+    const { sectionIndex, scrollOffset, navigationGeneration, autoPageActive } = this._engine;
+    const isElsewhere = sectionIndex !== this._section || navigationGeneration !== this._navigationGeneration;
     this._section = sectionIndex;
+    this._navigationGeneration = navigationGeneration;
     const step = Math.abs(scrollOffset - this._motion.offset);
     // What the engine has rounded is no step; a flow that scrolls by itself makes small ones.
-    const least = isOtherSection || autoPageActive ? 0 : 1;
-    if (isOtherSection || (!this._motion.isMoving && step > least)) {
-      this._motion.jumpTo(clamp(scrollOffset, 0, Math.max(this._room.end, 0)));
+    if (isElsewhere || (!this._motion.isMoving && step > (autoPageActive ? 0 : 1))) {
+      this._motion.jumpTo(clamp(scrollOffset, 0, this._room.end));
     }
     this._screen.repaint();
   }

@@ -34,6 +34,11 @@ export function usePointers(area: RefObject<HTMLElement | null>, listener: Point
     for (const type of ['pointercancel', 'lostpointercapture'] as const) {
       element.addEventListener(type, (event) => listener.cancel(event.pointerId), { signal });
     }
+    // Else the browser makes a click of a tap, which would fall on whatever the tap has opened under the finger.
+    const onTouchEnd = (event: TouchEvent) => {
+      if (event.target instanceof HTMLCanvasElement && event.cancelable) event.preventDefault();
+    };
+    element.addEventListener('touchend', onTouchEnd, { signal, passive: false });
     return () => ending.abort();
   }, [area, listener]);
 }
