@@ -2,11 +2,17 @@ import { StateError } from '../common/errors.ts';
 import type { Pictures } from '../common/pictures.ts';
 import type { ViewContext } from '../common/view_context.ts';
 import type { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
+import type { BrowseHistory } from '../data/history/browse_history.ts';
+import type { SearchHistory } from '../data/history/search_history.ts';
+import type { LearningProfile } from '../data/learning_profile.ts';
 import type { HttpBookRepository } from '../data/library/book_repository.ts';
 import type { LibraryController } from '../data/library/library_controller.ts';
+import type { NoteRepository } from '../data/notes/note_repository.ts';
+import type { ReadingStats } from '../data/reading/reading_stats.ts';
 import type { SessionManager } from '../data/session/session_manager.ts';
 import type { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import type { PromptStore } from '../data/settings/prompt_store.ts';
+import type { VocabRepository } from '../data/vocab/vocab_repository.ts';
 import type { DeviceStorage } from '../platform/device_storage.ts';
 import type { AppEdition } from './edition.ts';
 
@@ -18,8 +24,14 @@ export interface AppScope extends DeviceStorage {
   readonly bookRepository: HttpBookRepository;
   readonly catalogRepository: HttpCatalogRepository;
   readonly library: LibraryController;
+  readonly readingStats: ReadingStats;
+  readonly browseHistory: BrowseHistory;
+  readonly searchHistory: SearchHistory;
+  readonly learningProfile: LearningProfile;
   readonly appSettings: AppSettingsController;
   readonly promptStore: PromptStore;
+  readonly vocabRepository: VocabRepository;
+  readonly notes: NoteRepository;
 }
 
 export const AppScope = {

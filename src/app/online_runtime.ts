@@ -3,12 +3,20 @@ import type { PrivacyConsentController } from '../auth/privacy_consent_controlle
 import { apiOrigin } from '../common/origins.ts';
 import { Pictures } from '../common/pictures.ts';
 import { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
+import { BrowseHistory } from '../data/history/browse_history.ts';
+import { SearchHistory } from '../data/history/search_history.ts';
+import { LearningProfile } from '../data/learning_profile.ts';
 import { HttpBookRepository } from '../data/library/book_repository.ts';
 import { LibraryController } from '../data/library/library_controller.ts';
 import { packagedUserGuide } from '../data/library/packaged_user_guide.ts';
+import { NoteRepository } from '../data/notes/note_repository.ts';
+import { guestData } from '../data/reading/guest_data.ts';
+import { ReadingStats } from '../data/reading/reading_stats.ts';
 import { SessionManager } from '../data/session/session_manager.ts';
 import { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import { PromptStore } from '../data/settings/prompt_store.ts';
+import { HttpVocabRepository } from '../data/vocab/http_vocab_repository.ts';
+import { LocalVocabRepository } from '../data/vocab/local_vocab_repository.ts';
 import { deviceName } from '../platform/device_name.ts';
 import { type DeviceStorage, keepStorage } from '../platform/device_storage.ts';
 import { ImageCache } from '../platform/image_cache.ts';
@@ -34,6 +42,7 @@ export class OnlineRuntime {
   static async start({ edition, storage }: RuntimeOptions): Promise<OnlineRuntime> {
     const { preferences, records, files, secureStorage } = storage;
     const isReader = edition === 'reader';
+    guestData.cachePrefs(preferences);
     const session = new SessionManager({
       origin: apiOrigin,
       preferences,
@@ -57,14 +66,27 @@ export class OnlineRuntime {
     library.bind(session);
     void keepStorage();
     void session.warmup();
+    const readingStats = new ReadingStats({
+      localOnly: isReader,
+      library,
+      session,
+      preferences,
+      progressList: (page) => catalogRepository.progressList(page),
+    });
+    const browseHistory = new BrowseHistory(preferences, session);
+    const searchHistory = new SearchHistory(preferences, session);
+    const learningProfile = new LearningProfile(preferences);
     const appSettings = new AppSettingsController(preferences);
-    await appSettings.load();
     const promptStore = new PromptStore(preferences);
-    await promptStore.load();
+    for (const store of [browseHistory, searchHistory, learningProfile, appSettings, promptStore]) await store.load();
+    const vocabRepository = isReader ? new LocalVocabRepository(session, storage) : new HttpVocabRepository(session, records);
+    const notes = new NoteRepository(records, session);
     await firstPage;
     const pictures = new Pictures(files, imageCache);
-    const services = { session, bookRepository, catalogRepository, library, appSettings, promptStore };
-    return new OnlineRuntime({ edition, ...storage, pictures, ...services });
+    return new OnlineRuntime({
+      ...{ edition, ...storage, pictures, session, bookRepository, catalogRepository, library },
+      ...{ readingStats, browseHistory, searchHistory, learningProfile, appSettings, promptStore, vocabRepository, notes },
+    });
   }
 
   /** The app over these services. */
@@ -73,7 +95,9 @@ export class OnlineRuntime {
   }
 
   dispose(): void {
-    const { session, library, bookRepository, catalogRepository } = this._scope;
-    for (const service of [session, library, bookRepository, catalogRepository]) service.dispose();
+    const { session, library, browseHistory, searchHistory, bookRepository, catalogRepository } = this._scope;
+    const { vocabRepository, notes } = this._scope;
+    const services = [session, library, browseHistory, searchHistory, bookRepository, catalogRepository, vocabRepository, notes];
+    for (const service of services) service.dispose();
   }
 }

@@ -19,8 +19,11 @@ export async function markKept(
   await stored.catch((error: unknown) => debugLog(`"${key}" was not stored: ${describeError(error)}`));
 }
 
-/** Tells at once whether an owner has anything to lose: words, rounds, lookups or reading time. */
-export class GuestData {
+/**
+ * Tells at once whether an owner has anything to lose: words, rounds, lookups or reading time.
+ * Screens ask it through the `ReadingLearningStore`; the app's start needs nothing more than this of it.
+ */
+class GuestData {
   private readonly _ownersWithVocab = new Set<string>();
   private _preferences: Preferences | undefined;
 
@@ -44,6 +47,8 @@ export class GuestData {
     return (Array.isArray(waiting) && waiting.length > 0) || hasReadingTime(preferences, owner);
   }
 }
+
+export const guestData = new GuestData();
 
 function hasReadingTime(preferences: Preferences, owner: string): boolean {
   try {

@@ -8,7 +8,7 @@ import { RecordOwner } from '../records/record_owner.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
-import { GuestData, markKept } from './guest_data.ts';
+import { guestData, markKept } from './guest_data.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import { ReadingPull } from './reading_pull.ts';
 import type { ReadText } from './reading_ranges.ts';
@@ -41,8 +41,6 @@ export interface ReadingLearningOptions {
   readonly storage: ReadingStorage;
   readonly client?: HttpClient;
 }
-
-const guestData = new GuestData();
 
 /**
  * What was read and looked up, round by round: a round is one pass through a book, and the newest one of a book is the

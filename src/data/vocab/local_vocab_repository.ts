@@ -1,7 +1,6 @@
 import { groupBy } from '../../common/group_by.ts';
 import { ApiException } from '../api/api_exception.ts';
-import { markKept } from '../reading/guest_data.ts';
-import { ReadingLearningStore } from '../reading/reading_learning_store.ts';
+import { guestData, markKept } from '../reading/guest_data.ts';
 import type { ReadingStorage } from '../reading/reading_records.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
 import { decodeStoredObjects } from '../records/stored_list.ts';
@@ -62,7 +61,7 @@ export class LocalVocabRepository implements VocabRepository {
   async stats(): Promise<VocabStats> {
     return this._run(async (pages, owner) => {
       const entries = entriesOf(pages);
-      ReadingLearningStore.markOwnerHasVocab(owner.id, entries.length > 0);
+      guestData.markOwnerHasVocab(owner.id, entries.length > 0);
       return { total: entries.length, sentences: entries.filter(({ isExcerpt }) => isExcerpt).length };
     });
   }
@@ -111,7 +110,7 @@ export class LocalVocabRepository implements VocabRepository {
     await storeRecords(this._storage.records, Object.fromEntries(texts), '本机查词记录保存失败');
     this._list!.pages = pages.filter(({ entries }) => entries.length > 0);
     const has = this._list!.pages.length > 0;
-    ReadingLearningStore.markOwnerHasVocab(owner.id, has);
+    guestData.markOwnerHasVocab(owner.id, has);
     await markKept(this._storage.preferences, owner.id, 'words', has);
   }
 }
