@@ -1,0 +1,18 @@
+import { readdirSync, readFileSync } from 'node:fs';
+
+const here = (path) => new URL(path, import.meta.url);
+const lines = (path) => readFileSync(here(path), 'utf8').split('\n').filter(Boolean);
+
+/** [spellings, translation] of every line "word, other spelling: n. 意思 / v. 意思" in words/. */
+export const handWritten = readdirSync(here('words'))
+  .flatMap((name) => lines(`words/${name}`))
+  .map((line) => {
+    const end = line.indexOf(': ');
+    return [line.slice(0, end).split(', '), line.slice(end + 2).replaceAll(' / ', '\n')];
+  });
+
+/** [sentence, translation] */
+export const examples = lines('examples.txt').map((line) => line.split('\t'));
+
+/** The fields of each line: word, sounds, translation, and maybe an example with its translation; or form and word. */
+export const samplePack = (lang) => lines(`packs/${lang}.txt`).map((line) => line.split('\t'));
