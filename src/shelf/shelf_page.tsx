@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { AppScope } from '../app/app_scope.ts';
+import { PlainReaderPage } from '../app/routes.tsx';
 import { StorageNotice } from '../app/storage_notice.tsx';
 import { useNotifier } from '../common/use_notifier.ts';
 import { useViewContext, type ViewContext } from '../common/view_context.ts';
@@ -12,6 +13,7 @@ import { PageScaffold } from '../common/widgets/page_scaffold.tsx';
 import { importedBookAuthorForDisplay } from '../data/import/import_messages.ts';
 import type { LibraryBook } from '../data/library/library_book.ts';
 import { pickAndImportBook } from './import_book.ts';
+import { openBook } from './open_book.tsx';
 import { removeBook } from './remove_book.ts';
 import styles from './shelf_page.module.css';
 
@@ -22,6 +24,9 @@ export function ShelfPage() {
   const library = useNotifier(AppScope.of(context).library);
   const [importing, setImporting] = useState(false);
   const { books } = library;
+  useEffect(() => {
+    void PlainReaderPage.load();
+  }, []);
 
   const importBook = async () => {
     setImporting(true);
@@ -59,6 +64,7 @@ export function ShelfPage() {
             coverUrl={book.coverUrl}
             title={book.originalTitle}
             status={statusOf(context, book)}
+            onTap={book.downloaded ? () => openBook(context, book.toShelfBook()) : undefined}
             onLongPress={() => removeBook(context, library, book)}
             testId={`shelf-tile-${book.id}`}
           />

@@ -18,7 +18,7 @@ export interface TappableProps {
 /** An area that acts on a tap and, unlike a button element, may hold buttons of its own. */
 export function Tappable({ onTap, onLongPress, label, className, style, testId, children }: TappableProps) {
   const press = useRef<{ x: number; y: number; timer: ReturnType<typeof setTimeout> }>(undefined);
-  const swallowClick = useRef(false);
+  const wasLong = useRef(false);
 
   const cancel = () => {
     clearTimeout(press.current?.timer);
@@ -36,13 +36,18 @@ export function Tappable({ onTap, onLongPress, label, className, style, testId, 
 
   const longPress = () => {
     cancel();
-    swallowClick.current = true;
+    wasLong.current = true;
     onLongPress?.();
   };
   const onPointerDown = ({ clientX: x, clientY: y, pointerType }: PointerEvent) => {
     cancel();
-    swallowClick.current = false;
-    if (onLongPress && pointerType !== 'mouse') press.current = { x, y, timer: setTimeout(longPress, longPressDelay) };
+    wasLong.current = false;
+    if (!onLongPress || pointerType === 'mouse') return;
+    const hold = () => {
+      swallowClick();
+      longPress();
+    };
+    press.current = { x, y, timer: setTimeout(hold, longPressDelay) };
   };
   const onPointerMove = ({ clientX, clientY }: PointerEvent) => {
     const start = press.current;
@@ -59,9 +64,7 @@ export function Tappable({ onTap, onLongPress, label, className, style, testId, 
       aria-label={label}
       onClick={(event) => {
         const target = (event.target as Element).closest('button, a, input, [role=button]');
-        if (target !== event.currentTarget) return;
-        if (!swallowClick.current) onTap?.();
-        swallowClick.current = false;
+        if (target === event.currentTarget) onTap?.();
       }}
       onKeyDown={(event: KeyboardEvent) => {
         if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
@@ -76,10 +79,19 @@ export function Tappable({ onTap, onLongPress, label, className, style, testId, 
         if (!onLongPress) return;
         event.preventDefault();
         // Some phones send this for the same long press.
-        if (!swallowClick.current) longPress();
+        if (!wasLong.current) longPress();
       }}
     >
       {children}
     </div>
   );
+}
+
+/** The finger that has opened a dialog lifts over it, which some browsers take for a tap there. */
+function swallowClick(): void {
+  const stop = (event: Event) => event.stopPropagation();
+  const options = { capture: true, once: true };
+  addEventListener('click', stop, options);
+  const forget = () => setTimeout(() => removeEventListener('click', stop, options), 100);
+  for (const end of ['pointerup', 'pointercancel']) addEventListener(end, forget, options);
 }
