@@ -1,6 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { AppScope } from '../app/app_scope.ts';
-import { PlainReaderPage } from '../app/routes.tsx';
 import { StorageNotice } from '../app/storage_notice.tsx';
 import { useNotifier } from '../common/use_notifier.ts';
 import { useViewContext, type ViewContext } from '../common/view_context.ts';
@@ -24,9 +23,6 @@ export function ShelfPage() {
   const library = useNotifier(AppScope.of(context).library);
   const [importing, setImporting] = useState(false);
   const { books } = library;
-  useEffect(() => {
-    void PlainReaderPage.load();
-  }, []);
 
   const importBook = async () => {
     setImporting(true);
