@@ -40,11 +40,10 @@ export class PageWindow {
     await this._layOut(this._position.address, () => true);
   }
 
-  /** After a move: paints the neighbours, so that a turn can start at once. */
-  prepareAround(): void {
-    if (this._context.geometry.value.flowing) return;
-    if (this._context.geometry.value.layout.spread) void this._prepareSpreads();
-    else this.paintNeighbors();
+  /** After a move: has the neighbours ready, so that a turn can start at once. */
+  async prepareAround(): Promise<void> {
+    if (this._context.geometry.value.layout.spread) await this._prepareSpreads();
+    else await this.paintNeighbors();
   }
 
   /** True when both the present page and the one to come can be shown. */
@@ -72,6 +71,7 @@ export class PageWindow {
     const isCurrent = this._begin();
     const present = this._position.address;
     const sections = new Set([present.section]);
+    await this._context.afterFrame();
     try {
       for (const step of [1, 2, 3, -1, -2]) {
         const address = await this._walk.advance(present, step, isCurrent);
@@ -84,13 +84,17 @@ export class PageWindow {
     }
     this._sections.hold(sections);
     if (!this._pictures.isReady(present)) this._pictures.rebuildCurrent();
-    this.paintNeighbors();
+    await this.paintNeighbors();
   }
 
   /** As far as they are laid out. */
-  paintNeighbors(): void {
+  async paintNeighbors(): Promise<void> {
     if (this._context.geometry.value.flowing) return;
+    const sameLayout = this._context.generations.sameLayout();
+    const { moves } = this._position;
     for (const direction of ['next', 'prev'] as const) {
+      await this._context.afterFrame();
+      if (!sameLayout() || this._position.moves !== moves) return;
       const address = this.neighbor(direction);
       if (address) this._pictures.at(address);
     }

@@ -64,7 +64,9 @@ export class Position {
     if (!laidOut) return undefined;
     const { model, layout } = laidOut;
     const flow = this._flowing ? flowFragments(layout, this._scrollOffset) : [];
-    const fragments = flow.length > 0 ? flow : layout.pages[this._page]?.fragments;
+    // Below what is laid out so far, its end is the nearest place.
+    const page = this._flowing ? layout.pages.at(-1) : layout.pages[this._page];
+    const fragments = flow.length > 0 ? flow : page?.fragments;
     return fragments && firstPlaceOf(model, layout, fragments);
   }
 
@@ -116,9 +118,11 @@ export class Position {
     return true;
   }
 
-  /** For a section whose end has become known. The place that was asked for stays. */
-  stayWithinFlow(): void {
-    this._scrollOffset = this._clamp(this._scrollOffset);
+  /** For a section whose end has become known; true when the flow stood beyond it. A place that was asked for stays. */
+  stayWithinFlow(): boolean {
+    const before = this._scrollOffset;
+    this._scrollOffset = this._clamp(before);
+    return this._scrollOffset !== before;
   }
 
   private _moveTo(section: number, page: number, scrollOffset: number): void {

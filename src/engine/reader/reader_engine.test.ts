@@ -34,26 +34,21 @@ test.skipIf(!corpus).each(['slide', 'scroll'] as const)('ten times closed and op
   const reader = newReader();
   const { engine } = reader;
   engine.applySettings(new ReaderSettings({ pageMode }));
-  for (const [name, places] of [
-    ['books/war-and-peace.epub', [0.31, 0.7]],
-    ['samples/haruko-jpeg.epub', [0.5]],
-    ['samples/childrens-literature.epub', [0.4]],
-  ] as const) {
+  // The second one has a page with nothing but a picture there.
+  for (const name of ['samples/childrens-literature.epub', 'samples/haruko-jpeg.epub', 'books/live-manual.ja.epub']) {
     const bytes = corpusBook(name);
-    await reader.open(bytes);
-    for (const place of places) {
-      await engine.goToFraction(place);
-      if (pageMode === 'scroll') engine.scrollTo(engine.scrollOffset + 333);
-      else await engine.next();
-      await reader.settle({ scrolled: true });
-      const where = () => [engine.sectionIndex, engine.pageIndex, engine.lastLocation!.cfi, reader.text.slice(0, 40)];
-      const before = where();
-      for (let i = 0; i < 10; i++) {
-        engine.close();
-        await reader.open(bytes, { initialCfi: before[2] as string });
-        await reader.settle();
-        expect(where(), `${name}, time ${i}`).toEqual(before);
-      }
+    await reader.open(bytes, { initialFraction: 0.5 });
+    if (pageMode === 'scroll') engine.scrollTo(engine.scrollOffset + 333);
+    else await engine.next();
+    await reader.settle({ scrolled: true });
+    const { cfi } = engine.lastLocation!;
+    const where = () => [engine.sectionIndex, engine.pageIndex, engine.lastLocation!.cfi, reader.text.slice(0, 40)];
+    const before = where();
+    for (let i = 0; i < 10; i++) {
+      engine.close();
+      await reader.open(bytes, { initialCfi: cfi });
+      await reader.settle();
+      expect(where(), `${name}, time ${i}`).toEqual(before);
     }
   }
 });
@@ -121,7 +116,7 @@ test('a chapter that cannot be read is passed over, and told of once', async () 
   expect(await engine.goToHref('1.xhtml')).toBe(false);
   expect(await engine.prev()).toBe(true);
   expect(engine.neighborSection(0, 'next')).toBe(2);
-  await reader.idle(200);
+  await reader.count();
   expect([engine.bookPageTotal, device.preferences.keys()]).toEqual([2, []]);
   expect(reader.events.filter(({ kind }) => kind === 'sectionSkipped')).toEqual([{ kind: 'sectionSkipped', sectionIndex: 1 }]);
 
@@ -157,7 +152,7 @@ test('text in tables is reached on the page that shows its row', async () => {
   await engine.goToFraction(0);
   await engine.goToSearchHit(found!.results[0]!.cfi);
   expect([engine.pageIndex, engine.highlights.flashRects.length]).toEqual([page, 1]);
-  await reader.idle(100);
+  await reader.count();
   expect(await engine.describeBookmark(cfi)).toEqual({ page: page + 1, tocId: undefined });
   expect(reader.events.findLast((event) => event.kind === 'tocPages')?.pages).toEqual([page + 1]);
 });
@@ -238,7 +233,7 @@ test('pages are numbered through the whole book once they are counted, and the c
   const { engine } = reader;
   await reader.open(book);
   expect([engine.bookPageTotal, engine.currentBookPage, await engine.goToBookPage(1)]).toEqual([undefined, undefined, false]);
-  await reader.idle(300);
+  await reader.count();
   await engine.next();
   const total = engine.bookPageTotal!;
   expect([engine.currentBookPage, total > 4]).toEqual([2, true]);
@@ -256,7 +251,7 @@ test('pages are numbered through the whole book once they are counted, and the c
   expect(engine.bookPageTotal).toBeUndefined();
   await reader.settle();
   expect(tocPages()).toBeUndefined();
-  await reader.idle(300);
+  await reader.count();
   expect(engine.bookPageTotal).toBeGreaterThan(total);
 
   WholeBookPagesCache.clearMemory();
@@ -272,20 +267,19 @@ test('a text that scrolls by itself shows as one column, and stops on the page i
   await reader.open(testBook([chapter('a', 40), chapter('b', 2)]));
   await engine.next();
   const { cfi } = engine.lastLocation!;
+  engine.setChromeVisible(true);
   engine.startAutoPage({ speed: 3, direction: 'vertical', guideColor: 'blue' });
   await reader.settle();
-  expect([engine.isFlowing, engine.readerLayout.spread, engine.autoPageGuide.value !== undefined]).toEqual([true, false, true]);
-  expect(engine.lastLocation!.cfi).toBe(cfi);
+  expect([engine.isFlowing, engine.readerLayout.spread, engine.lastLocation!.cfi]).toEqual([true, false, cfi]);
   engine.scrollTo(engine.scrollOffset + 2000);
   await reader.settle({ scrolled: true });
   const reached = engine.lastLocation!.cfi;
   expect([reached === cfi, engine.scrollOffset > 2000]).toEqual([false, true]);
-  engine.setChromeVisible(true);
-  expect(engine.autoPageGuide.value).toBeUndefined();
   const before = engine.scrollOffset;
   await wait(60);
-  expect(engine.scrollOffset).toBe(before);
+  expect([engine.scrollOffset, engine.autoPageGuide.value]).toEqual([before, undefined]);
   engine.setChromeVisible(false);
+  expect(engine.autoPageGuide.value).toBeDefined();
   await wait(60);
   expect(engine.scrollOffset).toBeGreaterThan(before);
   engine.stopAutoPage();

@@ -35,6 +35,14 @@ export class TestReader {
     this.engine.turnInProgress = true;
   }
 
+  /** Until the pages of the present layout are numbered. */
+  async count(): Promise<void> {
+    const isCounted = () => this.events.findLast((event) => event.kind === 'tocPages')?.pages !== undefined;
+    this.engine.turnInProgress = false;
+    while (this.engine.bookPageTotal === undefined || !isCounted()) await wait(5);
+    this.engine.turnInProgress = true;
+  }
+
   open(bytes: Uint8Array, place?: Partial<OpeningPlace>, key = 'book'): Promise<unknown> {
     return whileTimePasses(this.engine.open(bytes.slice(), key, `${key}.epub`, 'en', place));
   }

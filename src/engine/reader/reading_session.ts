@@ -84,10 +84,11 @@ export class ReadingSession {
     this.autoPaging = new AutoPaging(context, position, movement, text, turnPage, (scrolls) => this._scrollByItself(scrolls));
     this._images = new SectionImages(context, book, sections, position, (section) => this.repaint(section));
   }
+
   /** The first page is painted: shows it, and starts what a book does for itself. */
   start(title: string): void {
     this._context.ready.value = true;
-    this._prepareAround();
+    void this._prepareAround();
     this._context.events.emit({ kind: 'ready', title });
     this.reporter.report();
     prepareBookThread();
@@ -100,15 +101,15 @@ export class ReadingSession {
   /** Paints the pages anew, or those of one section. */
   repaint(section?: number): void {
     this.pictures.repaint(section);
-    if (this._context.ready.value) this.window.paintNeighbors();
+    if (this._context.ready.value) void this.window.paintNeighbors();
   }
 
   /** A section is laid out to its end: its pictures can come, and the flow knows where it ends. */
   sectionCompleted(section: number): void {
-    if (section === this.position.section) this.position.stayWithinFlow();
+    if (section === this.position.section && this.position.stayWithinFlow()) this.reporter.report();
     this._context.pagesChanged();
     if (!this._context.ready.value) return;
-    this.window.paintNeighbors();
+    void this.window.paintNeighbors();
     void this._images.fetch();
   }
 
@@ -128,7 +129,7 @@ export class ReadingSession {
     this._context.highlights.clearHit();
     this.pictures.rebuildCurrent();
     this.reporter.report();
-    if (this._context.ready.value) this._prepareAround();
+    if (this._context.ready.value) void this._prepareAround();
   }
 
   private _laidOutAnew(): void {
@@ -142,12 +143,15 @@ export class ReadingSession {
     void this._images.fetch();
   }
 
-  private _prepareAround(): void {
-    const { section } = this.position;
+  private async _prepareAround(): Promise<void> {
+    const { section, moves } = this.position;
+    const sameLayout = this._context.generations.sameLayout();
+    void this.window.prepareAround();
+    await this._context.afterFrame();
+    if (!sameLayout() || this.position.moves !== moves) return;
     this.pictures.dropFar(this.sections.evictFar(section));
     this.sections.preloadAround(section);
-    this.window.prepareAround();
-    void this._images.fetch();
+    await this._images.fetch();
   }
 
   private _scrollByItself(scrollsByItself: boolean): void {

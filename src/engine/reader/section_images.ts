@@ -1,4 +1,5 @@
 import type { PicturePlace } from '../layout/block_layout.ts';
+import type { SectionLayout } from '../layout/section_layout.ts';
 import type { EngineContext } from './engine_context.ts';
 import type { OpenBook } from './open_book.ts';
 import type { Position } from './position.ts';
@@ -6,6 +7,14 @@ import type { Sections } from './sections.ts';
 
 /** Pages around the present one whose pictures may take the room of others. */
 const nearPages = 3;
+
+/** In blocks: farther than any of the present section. */
+const otherSection = 1e6;
+
+interface PictureInBlock {
+  readonly block: number;
+  readonly place: PicturePlace;
+}
 
 interface Wanted {
   readonly section: number;
@@ -17,6 +26,8 @@ interface Wanted {
 
 /** Fetches the pictures of the sections around the reader, those on view first, and keeps those when room is short. */
 export class SectionImages {
+  /** Looked up once: most chapters have no picture, and some have ten thousand paragraphs. */
+  private readonly _places = new WeakMap<SectionLayout, readonly PictureInBlock[]>();
   /** What the browser can't draw, such as a drawing in SVG. */
   private readonly _undrawable = new Set<string>();
   private _isWanted = false;
@@ -93,14 +104,25 @@ export class SectionImages {
     const first = pages[present.page]?.fragments[0]?.block.index ?? 0;
     return [...this._book.layouts.layouts.values()]
       .filter(({ complete }) => complete)
-      .flatMap(({ sectionIndex: section, blocks }) =>
-        blocks.flatMap((block) => {
-          const isPresent = section === present.section;
-          const distance = isPresent ? Math.abs(block.index - first) : 1e6 * Math.abs(section - present.section) + block.index;
-          const isNear = isPresent && nearBlocks.has(block.index);
-          return block.allPictures.map((place) => ({ section, place, distance, isNear }));
-        }),
-      )
+      .flatMap((layout) => {
+        const section = layout.sectionIndex;
+        const away = Math.abs(section - present.section);
+        return this._placesIn(layout).map(({ block, place }) => ({
+          section,
+          place,
+          distance: away === 0 ? Math.abs(block - first) : otherSection * away + block,
+          isNear: away === 0 && nearBlocks.has(block),
+        }));
+      })
       .sort((a, b) => a.distance - b.distance);
+  }
+
+  private _placesIn(layout: SectionLayout): readonly PictureInBlock[] {
+    let places = this._places.get(layout);
+    if (!places) {
+      places = layout.blocks.flatMap((block) => block.allPictures.map((place) => ({ block: block.index, place })));
+      this._places.set(layout, places);
+    }
+    return places;
   }
 }
