@@ -16,8 +16,8 @@ const names: Readonly<Record<string, { readonly chinese: string; readonly englis
   ja: { chinese: '日语', english: 'Japanese' },
 };
 
-// The English dictionary is part of the app and no pack.
-const packLanguages = new Set(['es', 'fr', 'de']);
+/** The languages whose dictionaries are downloaded; the English one is part of the app. */
+export const dictPackLanguages: readonly string[] = ['es', 'fr', 'de'];
 
 const stopWords = Object.entries({
   en:
@@ -65,7 +65,7 @@ export function bookLanguageName(tag: string, { english = false } = {}): string 
 
 /** Whether a dictionary for the language can be downloaded. */
 export function isDictPackLanguage(tag: string): boolean {
-  return packLanguages.has(normalizeBookLanguage(tag) ?? tag);
+  return dictPackLanguages.includes(normalizeBookLanguage(tag) ?? tag);
 }
 
 export function formatPackSize(bytes: number): string {

@@ -1,0 +1,61 @@
+import { readFileSync } from 'node:fs';
+import { beforeAll, expect, test } from 'vitest';
+import { sha256 } from '../../assets/dict/ecdict-lite.json';
+import { corpus, corpusBook } from '../../tools/corpus.ts';
+import { sha256Hex } from '../common/sha256.ts';
+import { BookDocument } from '../engine/book/book_document.ts';
+import { FakeDevice } from '../platform/testing/fake_device.ts';
+import { DictRouter } from './dict_router.ts';
+import type { DictService } from './dict_service.ts';
+
+const file = new Uint8Array(readFileSync('assets/dict/ecdict-lite.sqlite'));
+let dictionary: DictService;
+
+beforeAll(async () => {
+  const router = new DictRouter(new FakeDevice().files, { sha256, load: async () => file });
+  dictionary = (await router.openForLanguage('en'))!;
+});
+
+test('the packaged dictionary is the one that the app asks for', async () => {
+  expect(await sha256Hex(file)).toBe(sha256);
+});
+
+test.each([
+  ['Prince', 'prince', '王子'],
+  ['went', 'go', '去'],
+  ['don’t', 'don’t', '不要'],
+  ['Don’t', 'don’t', '不要'],
+  ['prince’s', 'prince', '王子'],
+  ['does', 'do', '做'],
+  ['colour', 'colour', '颜色'],
+])('%s leads to %s', async (word, headword, meaning) => {
+  expect(await dictionary.lookup(word)).toMatchObject({ word: headword, translation: expect.stringContaining(meaning) });
+});
+
+test.each([
+  ['left', '左边', '离开'],
+  ['saw', '看见', '锯'],
+  ['found', '找到', '创立'],
+  ['leaves', '叶子', '离开'],
+  ['March', '三月', '行军'],
+  ['march', '三月', '行军'],
+  ['May', '五月', '可以'],
+])('%s is a word of its own and a form of another, or a name too', async (word, ...meanings) => {
+  const { translation } = (await dictionary.lookup(word))!;
+  for (const meaning of meanings) expect(translation).toContain(meaning);
+});
+
+test.skipIf(!corpus)('a reader of a long novel finds the words, names aside', async () => {
+  const book = BookDocument.open(corpusBook('books/war-and-peace.epub'));
+  const counts = new Map<string, { count: number; word: string }>();
+  for (const { href } of book.info.spine) {
+    const text = new TextDecoder().decode(book.bytesOf(href)).replace(/<(head|style)[^]*?<\/\1>|<[^>]+>/g, ' ');
+    for (const [word] of text.matchAll(/\p{L}+(?:['’]\p{L}+)*/gu)) {
+      const known = counts.get(word.toLowerCase()) ?? { count: 0, word };
+      counts.set(word.toLowerCase(), { count: known.count + 1, word });
+    }
+  }
+  const common = [...counts.values()].sort((a, b) => b.count - a.count).slice(0, 5000);
+  const found = await Promise.all(common.map(({ word }) => dictionary.lookup(word)));
+  expect(found.filter(Boolean).length).toBeGreaterThanOrEqual(4500);
+});

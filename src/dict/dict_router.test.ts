@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest';
+import { sha256Hex } from '../common/sha256.ts';
+import { FakeDevice } from '../platform/testing/fake_device.ts';
+import { atEveryStep } from '../platform/testing/faults.ts';
+import type { BuiltInDictionary } from './built_in_dictionary.ts';
+import { DictRouter } from './dict_router.ts';
+import { dictionaryFile, type TestRow } from './dictionaries_in_tests.ts';
+
+const word = (translation: string): TestRow[] => [{ word: 'word', translation }];
+
+async function builtIn(rows: readonly TestRow[], columns?: string[]): Promise<BuiltInDictionary> {
+  const file = await dictionaryFile(rows, columns && { columns });
+  return { sha256: await sha256Hex(file), load: async () => file };
+}
+
+async function meaning(router: DictRouter, lang: string): Promise<string | undefined> {
+  return (await (await router.openForLanguage(lang))?.lookup('word'))?.translation;
+}
+
+test('a word is found as written, in lower case, and through its base form, which is followed once', async () => {
+  const example = { en: 'Run!', zh: '跑！' };
+  const rows = [
+    { word: 'run', phonetic: 'rʌn', translation: '跑', examples: JSON.stringify([example, { en: 1, zh: '' }, null]) },
+    { word: 'running', translation: '跑步（从不显示）', lemma: 'run' },
+    { word: 'apple', translation: '苹果' },
+    { word: 'Apple' },
+    { word: 'self', translation: '自己', lemma: 'self' },
+    { word: 'lost', translation: '迷失', lemma: 'gone' },
+    { word: 'chain', lemma: 'running' },
+    { word: 'bare', lemma: 'Apple' },
+    { word: 'café', translation: '咖啡馆', examples: 'no JSON' },
+  ];
+  const router = new DictRouter(new FakeDevice().files, await builtIn(rows));
+  const dictionary = (await router.openForLanguage('en'))!;
+  expect(await dictionary.lookup(' Running ')).toEqual({
+    word: 'run',
+    phonetic: 'rʌn',
+    translation: '跑',
+    surfaceForm: 'Running',
+    examples: [example],
+  });
+  const cases = ['RUN', 'Apple', 'apple', 'self', 'lost', 'chain', 'bare', 'cafe\u0301', ' ', "x' OR '1'='1"];
+  const found = await Promise.all(cases.map(async (each) => (await dictionary.lookup(each))?.translation));
+  expect(found).toEqual(['跑', undefined, '苹果', '自己', undefined, '跑步（从不显示）', undefined, '咖啡馆', undefined, undefined]);
+});
+
+test('a dictionary may have no examples; languages without a dictionary have none', async () => {
+  const router = new DictRouter(new FakeDevice().files, await builtIn(word('词'), ['word', 'phonetic', 'translation', 'lemma']));
+  expect(await (await router.openForLanguage('en'))!.lookup('word')).toMatchObject({ translation: '词', examples: [] });
+  expect(await Promise.all(['ja', 'zh', 'es', 'es-ES'].map((lang) => router.openForLanguage(lang)))).toEqual(
+    Array.from({ length: 4 }),
+  );
+  expect(() => router.installedFile('en')).toThrow('不支持的词典语言包');
+});
+
+test('a new built-in dictionary takes the place of an equally long one, and of a copy that broke off', async () => {
+  const [old, next] = [await builtIn(word('旧')), await builtIn(word('新'))];
+  expect((await old.load()).length).toBe((await next.load()).length);
+  await atEveryStep('stop', async (faults) => {
+    const device = new FakeDevice();
+    expect(await meaning(new DictRouter(device.files, old), 'en')).toBe('旧');
+    await meaning(new DictRouter(new FakeDevice(faults, device.stored).files, next), 'en').catch(() => {});
+    expect(await meaning(new DictRouter(device.restart().files, next), 'en')).toBe('新');
+  });
+
+  const broken = { sha256: next.sha256, load: async () => new TextEncoder().encode('<!doctype html>') };
+  const device = new FakeDevice();
+  const router = new DictRouter(device.files, broken);
+  await expect(meaning(router, 'en')).rejects.toThrow();
+  expect(await meaning(new DictRouter(device.files, next), 'en')).toBe('新');
+});
+
+test('a pack is checked before it replaces the installed one, which answers until then', async () => {
+  const english = await builtIn(word('词'));
+  const sound = await dictionaryFile(word('新'), { lang: 'es' });
+  const many = Array.from({ length: 400 }, (_, i) => ({ word: `word ${i}`, translation: '词'.repeat(20) }));
+  const damaged = await dictionaryFile(many, { lang: 'es' });
+  damaged.fill(255, 8192, 12288);
+  const refused = {
+    'of another language': await dictionaryFile(word('法'), { lang: 'fr' }),
+    'without a language': await dictionaryFile(word('无')),
+    'without words': await dictionaryFile([], { lang: 'es' }),
+    'without a table of words': await dictionaryFile([], { lang: 'es', columns: [] }),
+    'no database': new TextEncoder().encode('<html>'),
+    damaged,
+    'cut off': sound.slice(0, 4096),
+  };
+
+  await atEveryStep('stop', async (faults) => {
+    const device = new FakeDevice();
+    const before = new DictRouter(device.files, english);
+    await device.files.write('support', 'incoming', await dictionaryFile(word('旧'), { lang: 'es' }));
+    await before.installFromFile('es', 'incoming');
+    const open = (await before.openForLanguage('es'))!;
+    for (const [what, file] of Object.entries(refused)) {
+      await device.files.write('support', 'incoming', file);
+      await expect(before.installFromFile('es', 'incoming'), what).rejects.toThrow('词典文件不完整或语言不匹配');
+    }
+    expect((await open.lookup('word'))!.translation).toBe('旧');
+
+    await device.files.write('support', 'incoming', sound);
+    const router = new DictRouter(new FakeDevice(faults, device.stored).files, english);
+    await router.installFromFile('es', 'incoming').catch(() => {});
+    expect(await meaning(new DictRouter(device.restart().files, english), 'es')).toBe(faults.struck ? '旧' : '新');
+  });
+});

@@ -1,0 +1,72 @@
+import { dictPackLanguages } from '../common/book_language.ts';
+import { FormatError } from '../common/errors.ts';
+import { sha256Hex } from '../common/sha256.ts';
+import type { Files } from '../platform/files.ts';
+import type { BuiltInDictionary } from './built_in_dictionary.ts';
+import { builtInDictionary } from './built_in_dictionary.ts';
+import type { DictService } from './dict_service.ts';
+import { SqliteDictService } from './dict_service.ts';
+import { DictionaryThread } from './thread/dictionary_thread.ts';
+
+const english = 'databases/ecdict-lite.sqlite';
+/** The SHA-256 of what was copied to the path above. */
+const englishMark = `${english}.sha256`;
+
+/** Knows where each language's dictionary lies, opens it, and puts new ones in place. One for the whole app. */
+export class DictRouter {
+  private readonly _thread: DictionaryThread;
+  private _english: Promise<SqliteDictService> | undefined;
+
+  constructor(
+    private readonly _files: Files,
+    private readonly _builtIn: BuiltInDictionary = builtInDictionary,
+  ) {
+    this._thread = new DictionaryThread(_files);
+  }
+
+  /** Takes a plain code such as "en"; undefined when there is no dictionary for it on this device. */
+  async openForLanguage(lang: string): Promise<DictService | undefined> {
+    if (lang === 'en') {
+      this._english ??= this._openEnglish();
+      return this._english.catch((error: unknown) => {
+        this._english = undefined;
+        throw error;
+      });
+    }
+    if (!dictPackLanguages.includes(lang) || !(await this._files.exists('support', this.installedFile(lang)))) return undefined;
+    return SqliteDictService.open(this._thread, this.installedFile(lang));
+  }
+
+  /** Where a language's pack lies among the support files, once it is installed. */
+  installedFile(lang: string): string {
+    if (!dictPackLanguages.includes(lang)) throw new TypeError('不支持的词典语言包');
+    return `dict/${lang}.sqlite`;
+  }
+
+  /** Checks a downloaded pack and puts a copy in place of the installed one; until then that one answers. */
+  async installFromFile(lang: string, path: string): Promise<void> {
+    const installed = this.installedFile(lang);
+    if (!(await this._thread.isPackOf(path, lang))) throw new FormatError('词典文件不完整或语言不匹配');
+    await this._thread.change(installed, async () => {
+      await this._files.write('support', installed, await this._files.blob('support', path));
+    });
+  }
+
+  async removeInstalled(lang: string): Promise<void> {
+    const installed = this.installedFile(lang);
+    await this._thread.change(installed, () => this._files.remove('support', installed));
+  }
+
+  private async _openEnglish(): Promise<SqliteDictService> {
+    await this._thread.change(english, async () => {
+      const isThere = await this._files.exists('support', english);
+      if (isThere && (await this._files.readText('support', englishMark).catch(() => '')) === this._builtIn.sha256) return;
+      const content = await this._builtIn.load();
+      if ((await sha256Hex(content)) !== this._builtIn.sha256) throw new Error('The dictionary is not of this version.');
+      await this._files.write('support', english, content);
+      // Last: a copy that broke off is made again.
+      await this._files.write('support', englishMark, this._builtIn.sha256);
+    });
+    return SqliteDictService.open(this._thread, english);
+  }
+}
