@@ -1,9 +1,26 @@
 import { FormatError } from '../../common/errors.ts';
-import { type ArchiveEntry, archiveLimits, readZipDirectory, readZipEntry } from '../../engine/book/zip_archive.ts';
+import {
+  type ArchiveEntry,
+  ArchiveError,
+  archiveLimits,
+  damaged,
+  readZipDirectory,
+  readZipEntry,
+} from '../../engine/book/zip_archive.ts';
+
+/** Runs a check of a book; whatever it throws becomes a `FormatError` with the message for the reader. */
+export function refuseUnsound(check: () => void): void {
+  try {
+    check();
+  } catch (error) {
+    if (error instanceof FormatError) throw error;
+    throw new FormatError(error instanceof ArchiveError ? error.message : damaged);
+  }
+}
 
 /**
  * Unpacks every entry of a book once, so that nothing comes as a surprise when it is read; first sees that this can't
- * cost more than a book may. Throws an error with the message for the reader.
+ * cost more than a book may.
  */
 export function checkEpubEntries(bytes: Uint8Array): void {
   const entries = readZipDirectory(bytes);

@@ -3,10 +3,10 @@ import { FormatError } from '../../common/errors.ts';
 import { sha256Hex } from '../../common/sha256.ts';
 import { BookArchive } from '../../engine/book/book_archive.ts';
 import { readPackage } from '../../engine/book/package_document.ts';
-import { ArchiveError, archiveLimits, damaged } from '../../engine/book/zip_archive.ts';
+import { archiveLimits } from '../../engine/book/zip_archive.ts';
 import { ArchiveFiles } from './archive_files.ts';
 import { type BookFile, extensionOf, nameWithoutExtension } from './book_file.ts';
-import { checkEpubEntries } from './check_epub_entries.ts';
+import { checkEpubEntries, refuseUnsound } from './check_epub_entries.ts';
 import { decodeTxtBytes } from './decode_txt_bytes.ts';
 import { checkEpubFontObfuscationOnly } from './encryption_policy.ts';
 import { type BookCoverFile, languageForEpubBytes, readEpubCover, readEpubMetadata } from './epub_facts.ts';
@@ -58,7 +58,7 @@ function inspectTxt(bytes: Uint8Array): Facts {
 }
 
 function inspectEpub(bytes: Uint8Array): Facts {
-  try {
+  refuseUnsound(() => {
     checkEpubEntries(bytes);
     const archive = new ArchiveFiles(bytes);
     const isEpub =
@@ -69,10 +69,7 @@ function inspectEpub(bytes: Uint8Array): Facts {
       readPackage(new BookArchive(bytes))?.spine.length;
     if (!isEpub) throw new FormatError('文件不是有效的 EPUB');
     checkEpubFontObfuscationOnly(archive);
-  } catch (error) {
-    if (error instanceof FormatError) throw error;
-    throw new FormatError(error instanceof ArchiveError ? error.message : damaged);
-  }
+  });
   const { title, creator } = readEpubMetadata(bytes);
   return { title, author: creator, lang: languageForEpubBytes(bytes), cover: readEpubCover(bytes) };
 }

@@ -49,6 +49,13 @@ test.each([
   expect(await chaptersOf(content)).toEqual(chapters);
 });
 
+test('a text that would be too much for the reader is refused', async () => {
+  const escaped = `第一章\n一\n第二章\n${'"'.repeat(6 << 20)}`;
+  await expect(prepare(escaped, 'a.txt')).rejects.toThrow(
+    expect.objectContaining({ name: 'FormatError', message: 'EPUB 解压后过大' }),
+  );
+});
+
 test('a text of headings alone has nothing to read', async () => {
   await expect(prepare('第一章\n第二章', 'a.txt')).rejects.toThrow('TXT 内容为空');
 });

@@ -3,7 +3,7 @@ import { sha256Hex } from '../../common/sha256.ts';
 import { archiveLimits } from '../../engine/book/zip_archive.ts';
 import type { BookFile } from './book_file.ts';
 import { buildEpub } from './build_epub.ts';
-import { checkEpubEntries } from './check_epub_entries.ts';
+import { checkEpubEntries, refuseUnsound } from './check_epub_entries.ts';
 import { decodeTxtBytes } from './decode_txt_bytes.ts';
 import type { BookCoverFile } from './epub_facts.ts';
 import type { BookImportPreview } from './inspect_book_import.ts';
@@ -49,8 +49,9 @@ function convertTxt(
 ): Uint8Array<ArrayBuffer> {
   const chapters = splitTxtChapters(decodeTxtBytes(bytes));
   if (chapters.length === 0) throw new FormatError('TXT 内容为空');
+  // A text that can't be cut anywhere makes a chapter that the reader refuses to open.
+  if (chapters.length === 1 && bytes.length > archiveLimits.entryBytes) throw new FormatError('EPUB 解压后过大');
   const epub = buildEpub({ ...facts, chapters });
-  // A text that isn't cut anywhere can make a chapter that the reader refuses to open.
-  checkEpubEntries(epub);
+  refuseUnsound(() => checkEpubEntries(epub));
   return epub;
 }
