@@ -18,7 +18,8 @@ export interface Mesh {
   readonly positions: readonly number[];
   /** x and y in the image's pixels for every point. */
   readonly textures?: readonly number[];
-  readonly colors: readonly Color[];
+  /** One colour for every point. */
+  readonly colors: Uint32Array;
 }
 
 /** Low takes the nearest four pixels; medium also averages where the image gets smaller. */
@@ -150,7 +151,7 @@ export class Canvas {
       ck.VertexMode.Triangles,
       mesh.positions as number[],
       (mesh.textures as number[] | undefined) ?? null,
-      new Uint32Array(mesh.colors),
+      mesh.colors,
     );
     const shader = image?.handle.makeShaderOptions(
       ck.TileMode.Clamp,

@@ -14,18 +14,23 @@ const gap = 2;
 
 /** Draws the fragment's lines or rows with the pictures in them. What belongs to other pages is cut off. */
 export function paintFragmentText(canvas: Canvas, fragment: PageFragment, spec: PaintSpec): void {
-  const { block, offset } = fragment;
-  if (!block.paragraph && !block.table) return;
-  canvas.save();
-  canvas.clipRect(fragment.rect);
-  if (block.paragraph) paintParagraph(canvas, block.paragraph, block.pictures, offset, spec);
-  for (const row of block.table?.rows.slice(fragment.firstLine, fragment.lastLine + 1) ?? []) {
+  const { block, offset, firstLine, lastLine } = fragment;
+  if (block.paragraph) {
+    // Text that is cut is drawn by itself; all other text of a page goes to the graphics processor at once.
+    const isCut = firstLine > 0 || lastLine < block.lines.length - 1;
+    if (isCut) {
+      canvas.save();
+      canvas.clipRect(fragment.rect);
+    }
+    paintParagraph(canvas, block.paragraph, block.pictures, offset, spec);
+    if (isCut) canvas.restore();
+  }
+  for (const row of block.table?.rows.slice(firstLine, lastLine + 1) ?? []) {
     for (const { left, top, layout } of row.cells) {
       if (!layout.paragraph) continue;
       paintParagraph(canvas, layout.paragraph, layout.pictures, { x: offset.x + left, y: offset.y + top }, spec);
     }
   }
-  canvas.restore();
 }
 
 /** Draws an image block's picture, or its outline and what it would show until the image has come. */

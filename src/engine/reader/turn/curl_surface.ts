@@ -1,4 +1,4 @@
-import { withAlpha } from '../../../common/color.ts';
+import { type Color, withAlpha } from '../../../common/color.ts';
 import { type Offset, rect } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { CurlGeometry } from './curl_geometry.ts';
@@ -50,8 +50,15 @@ function shade(curl: CurlGeometry, front: boolean, point: Offset): number {
   return front ? 1 - 0.2 * Math.sin(Math.min(angle, top)) : 0.8 + 0.2 * (1 - Math.sin(Math.max(angle, top)));
 }
 
-export function greyColor(grey: number, alpha = 255): number {
+export function greyColor(grey: number, alpha = 255): Color {
   return ((alpha << 24) | (grey << 16) | (grey << 8) | grey) >>> 0;
+}
+
+/** The colours of a face, from how light each of its points is. */
+export function faceColors(face: CurlFace, colorOf: (grey: number) => Color): Uint32Array {
+  const colors = new Uint32Array(face.greys.length);
+  for (let i = 0; i < colors.length; i++) colors[i] = colorOf(face.greys[i]!);
+  return colors;
 }
 
 /** How much of a soft edge's darkness has come at each step across it, over six sigma. */

@@ -4,12 +4,11 @@ import { rect } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { RasterImage } from '../../../skia/raster_image.ts';
 import type { CurlGeometry } from './curl_geometry.ts';
-import { curlSurface, greyColor, paintCurlShadow } from './curl_surface.ts';
+import { curlSurface, faceColors, greyColor, paintCurlShadow } from './curl_surface.ts';
 import { type FlatPage, paintFlatPage } from './flat_page.ts';
 
 /** How much of the print shows through on the back of the paper. */
 const showThrough = Math.round(0.18 * 255);
-const black = 0xff000000;
 
 /** One frame of a single page that bends off, or back onto, the page under it. */
 export class CurlTurnPainter {
@@ -52,20 +51,21 @@ export class CurlTurnPainter {
       y: (y / height) * image.height,
     });
     const { front, back } = curlSurface(curl, (point) => point, onImage, onImage);
-    canvas.drawMesh({ ...front, colors: front.greys.map((grey) => greyColor(grey)) }, image);
+    canvas.drawMesh({ ...front, colors: faceColors(front, greyColor) }, image);
     if (back.positions.length === 0) return;
 
     canvas.save();
     canvas.translate(3 * curl.normal.x, 3 * curl.normal.y);
     paintCurlShadow(canvas, curl, 0.22 * clamp(12 * (1 - curl.travel), 0, 1));
     canvas.restore();
-    canvas.drawMesh({ positions: back.positions, colors: back.greys.map((grey) => this._backColor(grey)) });
-    canvas.drawMesh({ ...back, colors: back.greys.map((grey) => greyColor(grey, showThrough)) }, image);
+    // The back lies away from the light: there the paper's colour counts twice.
+    const behind = multiply(this.paperColor, this.paperColor);
+    canvas.drawMesh({ positions: back.positions, colors: faceColors(back, (grey) => multiply(behind, greyColor(grey))) });
+    canvas.drawMesh({ ...back, colors: faceColors(back, (grey) => greyColor(grey, showThrough)) }, image);
   }
+}
 
-  /** The back lies away from the light: there the paper's colour counts twice. */
-  private _backColor(grey: number): Color {
-    const channel = (shift: number) => Math.round((((this.paperColor >>> shift) & 255) ** 2 * grey) / 255 ** 2) << shift;
-    return (black | channel(16) | channel(8) | channel(0)) >>> 0;
-  }
+function multiply(a: Color, b: Color): Color {
+  const channel = (shift: number) => ((((a >>> shift) & 255) * ((b >>> shift) & 255) + 127) / 255) << shift;
+  return (0xff000000 | channel(16) | channel(8) | channel(0)) >>> 0;
 }

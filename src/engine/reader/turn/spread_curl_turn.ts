@@ -3,7 +3,7 @@ import { type Offset, type Size, rect } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { RasterImage } from '../../../skia/raster_image.ts';
 import type { CurlGeometry } from './curl_geometry.ts';
-import { type CurlFace, curlSurface, greyColor, paintCurlShadow } from './curl_surface.ts';
+import { curlSurface, faceColors, greyColor, paintCurlShadow } from './curl_surface.ts';
 import { type FlatPage, paintFlatPage } from './flat_page.ts';
 
 /** The two spreads of a turn, each as it is drawn flat and as pixels of the whole view to be bent. */
@@ -72,11 +72,7 @@ export class SpreadCurlTurnPainter {
       paintCurlShadow(canvas, this.geometry, 0.22 * Math.sin(Math.PI * this.geometry.travel));
       canvas.restore();
     }
-    drawFace(canvas, leaf.front, current);
-    drawFace(canvas, leaf.back, target);
+    canvas.drawMesh({ ...leaf.front, colors: faceColors(leaf.front, greyColor) }, current);
+    canvas.drawMesh({ ...leaf.back, colors: faceColors(leaf.back, greyColor) }, target);
   }
-}
-
-function drawFace(canvas: Canvas, face: CurlFace, image: RasterImage): void {
-  canvas.drawMesh({ ...face, colors: face.greys.map((grey) => greyColor(grey)) }, image);
 }
