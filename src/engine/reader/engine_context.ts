@@ -45,14 +45,6 @@ export class EngineContext {
     this.pageVersion.value++;
   }
 
-  /** For what can wait until the frame that shows a new page is drawn. */
-  afterFrame(): Promise<void> {
-    return new Promise((resolve) => {
-      const end = () => resolve();
-      this.scheduler.submit({ steps: [].values(), onDone: end, onError: end, onCancel: end }, 'high');
-    });
-  }
-
   dispose(): void {
     this.events.close();
     this.relocates.close();

@@ -100,23 +100,35 @@ export function firstPlaceOf(
  * Where the pages have their margins, the flow has the same ones.
  */
 export function flowFragments({ blocks, spec }: SectionLayout, scrollOffset: number): PageFragment[] {
-  const { insets, width, height } = spec;
-  return blocks.flatMap((block) => {
+  const { insets, width, contentHeight } = spec;
+  const fragments: PageFragment[] = [];
+  for (let i = firstBlockBelow(blocks, scrollOffset); i < blocks.length; i++) {
+    const block = blocks[i]!;
     const { box, table } = block;
     const top = insets.top + block.top - scrollOffset;
-    const rect = {
-      left: 0,
-      top: Math.max(top, insets.top),
-      right: width,
-      bottom: Math.min(top + block.height, height - insets.bottom),
-    };
-    if (rect.top >= rect.bottom) return [];
+    const end = insets.top + contentHeight;
+    if (top >= end) break;
+    const rect = { left: 0, top: Math.max(top, insets.top), right: width, bottom: Math.min(top + block.height, end) };
+    if (rect.top >= rect.bottom) continue;
     const { margin, padding } = box.style;
     const offset = {
       x: insets.left + margin.left + (box.kind === 'image' ? 0 : padding.left),
       y: top + (box.kind === 'paragraph' ? padding.top : 0),
     };
     const last = (table ? table.rows.length : block.lines.length) - 1;
-    return [{ block, firstLine: 0, lastLine: Math.max(0, last), offset, rect }];
-  });
+    fragments.push({ block, firstLine: 0, lastLine: Math.max(0, last), offset, rect });
+  }
+  return fragments;
+}
+
+/** The first block that ends below an offset of the flow. A chapter can have ten thousand, and scrolls every frame. */
+function firstBlockBelow(blocks: readonly BlockLayout[], offset: number): number {
+  let low = 0;
+  let high = blocks.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (blocks[middle]!.top + blocks[middle]!.height <= offset) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }

@@ -19,7 +19,8 @@ export class Movement {
     private readonly _sections: Sections,
     private readonly _position: Position,
     private readonly _window: PageWindow,
-    private readonly _listener: { onArrived(): void; onSettled(): void },
+    private readonly _onArrived: () => void,
+    private readonly _onSettled: () => void,
   ) {}
 
   async move(direction: TurnDirection): Promise<boolean> {
@@ -91,13 +92,13 @@ export class Movement {
     if (hitRects.length + flashRects.length > 0) this._context.highlights.clearAll();
     this._context.pagesChanged();
     clearTimeout(this._settle);
-    this._settle = setTimeout(this._listener.onSettled, settleTime);
+    this._settle = setTimeout(this._onSettled, settleTime);
   }
 
   private _arrive(from: number, to: number, show: () => void): void {
     show();
     this._sections.reportUnreadable(from, to);
-    this._listener.onArrived();
+    this._onArrived();
   }
 
   private _stillHere(): () => boolean {

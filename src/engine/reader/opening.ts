@@ -61,7 +61,8 @@ export async function showFirstPage(
     if (isCurrent()) await session.window.layOutPresent();
     if (!isCurrent()) throw superseded();
   }
-  session.pictures.rebuildCurrent();
+  // What was painted on the way lacks the page's number.
+  session.pictures.repaint();
 }
 
 /** Where the reader was, else where the book begins. A chapter that can't be read is passed over. */

@@ -1,3 +1,4 @@
+import { afterFrame } from './after_frame.ts';
 import type { EngineContext } from './engine_context.ts';
 import type { PagePictures } from './page_pictures.ts';
 import type { PageWalk } from './page_walk.ts';
@@ -71,7 +72,7 @@ export class PageWindow {
     const isCurrent = this._begin();
     const present = this._position.address;
     const sections = new Set([present.section]);
-    await this._context.afterFrame();
+    await afterFrame();
     try {
       for (const step of [1, 2, 3, -1, -2]) {
         const address = await this._walk.advance(present, step, isCurrent);
@@ -93,7 +94,7 @@ export class PageWindow {
     const sameLayout = this._context.generations.sameLayout();
     const { moves } = this._position;
     for (const direction of ['next', 'prev'] as const) {
-      await this._context.afterFrame();
+      await afterFrame();
       if (!sameLayout() || this._position.moves !== moves) return;
       const address = this.neighbor(direction);
       if (address) this._pictures.at(address);

@@ -35,7 +35,7 @@ test.skipIf(!corpus).each(['slide', 'scroll'] as const)('ten times closed and op
   const { engine } = reader;
   engine.applySettings(new ReaderSettings({ pageMode }));
   // The second one has a page with nothing but a picture there.
-  for (const name of ['samples/childrens-literature.epub', 'samples/haruko-jpeg.epub', 'books/live-manual.ja.epub']) {
+  for (const name of ['samples/wasteland.epub', 'samples/haruko-jpeg.epub', 'samples/regime-anticancer-arabic.epub']) {
     const bytes = corpusBook(name);
     await reader.open(bytes, { initialFraction: 0.5 });
     if (pageMode === 'scroll') engine.scrollTo(engine.scrollOffset + 333);

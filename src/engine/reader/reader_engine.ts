@@ -252,17 +252,17 @@ export class ReaderEngine {
 
   applySettings(settings: ReaderSettings): void {
     const { generations, appearance, ready } = this._context;
-    const before = this._geometry.settings;
+    const { settings: before, flowing } = this._geometry;
     const looksDifferent = appearance.update(settings, this._geometry.devicePixelRatio);
     if (this._changeGeometry({ settings }) || !this._session) return;
     const hasOtherMode = before.pageMode !== settings.pageMode;
     if (ready.value && (looksDifferent || hasOtherMode)) generations.navigationStarted();
     if (before.themeColor !== settings.themeColor) this._session.book.layouts.rebuildParagraphsForPaint();
     if (looksDifferent) this._session.repaint();
-    if (hasOtherMode) {
-      this._session.reporter.report();
-      this._context.pagesChanged();
-    }
+    // Where pages became a flow, or the other way round, the place was told already.
+    if (!hasOtherMode || flowing !== this.isFlowing) return;
+    this._session.reporter.report();
+    this._context.pagesChanged();
   }
 
   setSafeInsets(safeInsets: EdgeInsets): void {

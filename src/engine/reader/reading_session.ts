@@ -1,4 +1,5 @@
 import { prepareBookThread } from '../worker/book_thread.ts';
+import { afterFrame } from './after_frame.ts';
 import { AnnotationMarks } from './annotation_marks.ts';
 import { AutoPaging } from './auto_paging.ts';
 import { BookSearch } from './book_search.ts';
@@ -49,39 +50,31 @@ export class ReadingSession {
     const arrived = () => this._arrived();
     this._context = context;
     this.book = book;
-    const sections = new Sections(context, book);
-    const position = new Position(context, sections);
-    const tocPages = new TocPages(context, book, sections);
-    const count = new WholeBookCount(context, book, sections, tocPages, () => this.repaint());
+    this.sections = new Sections(context, book);
+    this.position = new Position(context, this.sections);
+    const { sections, position } = this;
+    this.tocPages = new TocPages(context, book, sections);
+    this.count = new WholeBookCount(context, book, sections, this.tocPages, () => this.repaint());
+    const { count } = this;
     const walk = new PageWalk(context, sections, (section) => count.pagesIn(section));
-    const marks = new AnnotationMarks(sections);
-    const painting = new PagePainting(context, book, sections, marks, count);
-    const pictures = new PagePictures(context, sections, position, walk, painting);
-    const window = new PageWindow(context, sections, position, walk, pictures);
-    const navigation = new Navigation(context, book, sections, position, count, arrived);
-    const reporter = new LocationReporter(context, book, sections, position);
-    const text = new VisibleText(context, book, sections, position, walk);
-    const movement = new Movement(context, sections, position, window, {
-      onArrived: arrived,
-      onSettled: () => this._settled(),
+    this.marks = new AnnotationMarks(sections);
+    const painting = new PagePainting(context, book, sections, this.marks, count);
+    this.pictures = new PagePictures(context, sections, position, walk, painting);
+    this.window = new PageWindow(context, sections, position, walk, this.pictures);
+    this.navigation = new Navigation(context, book, sections, position, count, arrived);
+    this.movement = new Movement(context, sections, position, this.window, arrived, () => this._settled());
+    this.relayout = new Relayout(context, book, sections, position, this.pictures, this.navigation, () => {
+      this._laidOutAnew();
     });
-    this.sections = sections;
-    this.position = position;
-    this.tocPages = tocPages;
-    this.count = count;
-    this.marks = marks;
-    this.pictures = pictures;
-    this.window = window;
-    this.navigation = navigation;
-    this.reporter = reporter;
-    this.text = text;
-    this.movement = movement;
-    this.relayout = new Relayout(context, book, sections, position, pictures, navigation, () => this._laidOutAnew());
-    this.locations = new LocationTable(context, book, (locations) => reporter.useLocations(locations));
-    this.flashes = new TextFlashes(context, book, sections, navigation, text);
-    this.bookmarks = new Bookmarks(context, book, sections, navigation, count, text);
+    this.reporter = new LocationReporter(context, book, sections, position);
+    this.locations = new LocationTable(context, book, (locations) => this.reporter.useLocations(locations));
+    this.text = new VisibleText(context, book, sections, position, walk);
+    this.flashes = new TextFlashes(context, book, sections, this.navigation, this.text);
+    this.bookmarks = new Bookmarks(context, book, sections, this.navigation, count, this.text);
     this.search = new BookSearch(context, book);
-    this.autoPaging = new AutoPaging(context, position, movement, text, turnPage, (scrolls) => this._scrollByItself(scrolls));
+    this.autoPaging = new AutoPaging(context, position, this.movement, this.text, turnPage, (scrollsByItself) => {
+      this.relayout.change(context.geometry.value.copyWith({ scrollsByItself }));
+    });
     this._images = new SectionImages(context, book, sections, position, (section) => this.repaint(section));
   }
 
@@ -127,9 +120,10 @@ export class ReadingSession {
   private _arrived(): void {
     this.relayout.end();
     this._context.highlights.clearHit();
+    if (!this._context.ready.value) return;
     this.pictures.rebuildCurrent();
     this.reporter.report();
-    if (this._context.ready.value) void this._prepareAround();
+    void this._prepareAround();
   }
 
   private _laidOutAnew(): void {
@@ -147,14 +141,10 @@ export class ReadingSession {
     const { section, moves } = this.position;
     const sameLayout = this._context.generations.sameLayout();
     void this.window.prepareAround();
-    await this._context.afterFrame();
+    await afterFrame();
     if (!sameLayout() || this.position.moves !== moves) return;
     this.pictures.dropFar(this.sections.evictFar(section));
     this.sections.preloadAround(section);
     await this._images.fetch();
-  }
-
-  private _scrollByItself(scrollsByItself: boolean): void {
-    this.relayout.change(this._context.geometry.value.copyWith({ scrollsByItself }));
   }
 }

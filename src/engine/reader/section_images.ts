@@ -46,11 +46,14 @@ export class SectionImages {
     this._isWanted = true;
     if (this._isFetching) return;
     this._isFetching = true;
-    while (this._isWanted) {
-      this._isWanted = false;
-      await this._fetchAll();
+    try {
+      while (this._isWanted) {
+        this._isWanted = false;
+        await this._fetchAll();
+      }
+    } finally {
+      this._isFetching = false;
     }
-    this._isFetching = false;
   }
 
   private async _fetchAll(): Promise<void> {

@@ -11,7 +11,8 @@ export class TocPages {
   /** By entry, the page within its section. */
   private _local = new Map<number, number>();
   private _signature = '';
-  private _isSearching = false;
+  /** Tells whether the search under way is for the present layout. */
+  private _search: (() => boolean) | undefined;
 
   constructor(
     private readonly _context: EngineContext,
@@ -37,9 +38,9 @@ export class TocPages {
       this._context.events.emit({ kind: 'tocPages', pages: undefined });
       return;
     }
-    if (this._isSearching) return;
-    this._isSearching = true;
+    if (this._search?.()) return;
     const sameLayout = this._context.generations.sameLayout();
+    this._search = sameLayout;
     try {
       this._forgetOldLayout();
       for (const section of this._missingSections()) {
@@ -48,7 +49,7 @@ export class TocPages {
         if (!sameLayout()) return;
       }
     } finally {
-      this._isSearching = false;
+      if (this._search === sameLayout) this._search = undefined;
     }
     const found = this._book.contents.sections.map((section, i) => {
       const local = this._sections.isRead(section) ? this._local.get(i) ?? this._firstPage(i) : undefined;
