@@ -32,6 +32,7 @@ import type { ReaderLayout } from './reader_layout.ts';
 import { ReadingSession } from './reading_session.ts';
 import type { ReadingTextRange } from './reading_text_range.ts';
 import type { TurnDirection, TurnSource } from './turn/turn_controller.ts';
+import { ViewSettings } from './view_settings.ts';
 import { WholeBookPagesCache } from './whole_book_pages_cache.ts';
 
 /** Plays a turn for the engine and answers whether the reader moved. */
@@ -56,6 +57,7 @@ export class ReaderEngine {
   /** Set by the paged view, which animates turns. */
   turnPlayer: TurnPlayer | undefined;
   private readonly _context: EngineContext;
+  private readonly _settings: ViewSettings;
   private _session: ReadingSession | undefined;
   private _chromeVisible = false;
   private _autoPageSettingsVisible = false;
@@ -66,8 +68,9 @@ export class ReaderEngine {
       segmenter,
       locationsCache ?? noLocationsCache,
       pagesCache ?? new WholeBookPagesCache(),
-      () => this._backgroundLoaded(),
+      () => this._settings.backgroundLoaded(),
     );
+    this._settings = new ViewSettings(this._context, () => this._session);
     this._context.scheduler.isTurning = () => this.turnInProgress;
   }
 
@@ -251,35 +254,15 @@ export class ReaderEngine {
   }
 
   applySettings(settings: ReaderSettings): void {
-    const { generations, appearance, ready } = this._context;
-    const { settings: before, flowing } = this._geometry;
-    const looksDifferent = appearance.update(settings, this._geometry.devicePixelRatio);
-    if (this._changeGeometry({ settings }) || !this._session) return;
-    const hasOtherMode = before.pageMode !== settings.pageMode;
-    if (ready.value && (looksDifferent || hasOtherMode)) generations.navigationStarted();
-    if (before.themeColor !== settings.themeColor) this._session.book.layouts.rebuildParagraphsForPaint();
-    if (looksDifferent) this._session.repaint();
-    // Where pages became a flow, or the other way round, the place was told already.
-    if (!hasOtherMode || flowing !== this.isFlowing) return;
-    this._session.reporter.report();
-    this._context.pagesChanged();
+    this._settings.apply(settings);
   }
 
-  setSafeInsets(safeInsets: EdgeInsets): void {
-    const { top, bottom, left, right } = this._geometry.safeInsets;
-    const isSame =
-      top === safeInsets.top && bottom === safeInsets.bottom && left === safeInsets.left && right === safeInsets.right;
-    if (!isSame) this._changeGeometry({ safeInsets });
+  setSafeInsets(insets: EdgeInsets): void {
+    this._settings.setSafeInsets(insets);
   }
 
-  attachViewport(viewportSize: Size, devicePixelRatio: number): void {
-    const { viewportSize: known, devicePixelRatio: ratio, settings } = this._geometry;
-    const isSame =
-      known?.width === viewportSize.width && known.height === viewportSize.height && ratio === devicePixelRatio;
-    if (isSame) return;
-    this._context.appearance.update(settings, devicePixelRatio);
-    this._changeGeometry({ viewportSize, devicePixelRatio });
-    this._session?.autoPaging.pagesMoved();
+  attachViewport(size: Size, devicePixelRatio: number): void {
+    this._settings.attachViewport(size, devicePixelRatio);
   }
 
   /** Pages that the views add after the book's last one. */
@@ -521,24 +504,6 @@ export class ReaderEngine {
 
   private _holdAutoPager(): void {
     this._session?.autoPaging.hold(this._chromeVisible || this._autoPageSettingsVisible);
-  }
-
-  private _backgroundLoaded(): void {
-    if (!this._session) return;
-    this._session.book.layouts.paintSpec = this.paintSpec;
-    if (this.ready.value) this._context.generations.navigationStarted();
-    this._session.repaint();
-  }
-
-  /** True when a new layout is on its way. */
-  private _changeGeometry(changes: Partial<PageGeometry>): boolean {
-    const next = this._geometry.copyWith(changes);
-    if (this._session) {
-      this._session.book.layouts.paintSpec = this.paintSpec;
-      return this._session.relayout.change(next);
-    }
-    this._context.geometry.value = next;
-    return false;
   }
 }
 
