@@ -1,11 +1,11 @@
 import { addBooks } from './books.ts';
+import { addDictionaryPacks } from './dictionary_packs.ts';
 import { addGuestSignIn } from './guest_sign_in.ts';
 import { addLegalPages } from './legal_pages.ts';
 import { LocalService } from './local_service.ts';
 import { addNotes } from './notes.ts';
 import { addProgress } from './progress.ts';
 import { addReadingRecords } from './reading_records.ts';
-import { succeeded } from './replies.ts';
 import { ServiceState } from './service_state.ts';
 import { addShelf } from './shelf.ts';
 import { addTranslation } from './translation.ts';
@@ -23,6 +23,6 @@ export function createService(state = new ServiceState()): LocalService {
   addReadingRecords(service);
   addVocabulary(service);
   addNotes(service);
-  service.on('GET', '/api/app/v1/dict-packs', service.accounts.only(() => succeeded({ packs: [] })));
+  addDictionaryPacks(service);
   return service;
 }

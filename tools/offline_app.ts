@@ -5,8 +5,7 @@ import type { Plugin } from 'vite';
 
 const script = 'service_worker.js';
 
-/** Too large to be stored on every device; whoever needs them downloads them. */
-const leftOut = /\.(map|sqlite)$/;
+const leftOut = /\.map$/;
 
 /** A service worker from an earlier `npm start` would answer for the development server: this one ends it. */
 const farewell = `addEventListener('install', () => skipWaiting());

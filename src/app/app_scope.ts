@@ -13,6 +13,8 @@ import type { SessionManager } from '../data/session/session_manager.ts';
 import type { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import type { PromptStore } from '../data/settings/prompt_store.ts';
 import type { VocabRepository } from '../data/vocab/vocab_repository.ts';
+import type { DictPackStore } from '../dict/dict_pack_store.ts';
+import type { DictRouter } from '../dict/dict_router.ts';
 import type { DeviceStorage } from '../platform/device_storage.ts';
 import type { AppEdition } from './edition.ts';
 
@@ -31,6 +33,8 @@ export interface AppScope extends DeviceStorage {
   readonly appSettings: AppSettingsController;
   readonly promptStore: PromptStore;
   readonly vocabRepository: VocabRepository;
+  readonly dictRouter: DictRouter;
+  readonly dictPacks: DictPackStore;
   readonly notes: NoteRepository;
 }
 

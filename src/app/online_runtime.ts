@@ -17,6 +17,8 @@ import { AppSettingsController } from '../data/settings/app_settings_controller.
 import { PromptStore } from '../data/settings/prompt_store.ts';
 import { HttpVocabRepository } from '../data/vocab/http_vocab_repository.ts';
 import { LocalVocabRepository } from '../data/vocab/local_vocab_repository.ts';
+import { DictPackStore } from '../dict/dict_pack_store.ts';
+import { DictRouter } from '../dict/dict_router.ts';
 import { deviceName } from '../platform/device_name.ts';
 import { type DeviceStorage, keepStorage } from '../platform/device_storage.ts';
 import { ImageCache } from '../platform/image_cache.ts';
@@ -80,12 +82,21 @@ export class OnlineRuntime {
     const promptStore = new PromptStore(preferences);
     for (const store of [browseHistory, searchHistory, learningProfile, appSettings, promptStore]) await store.load();
     const vocabRepository = isReader ? new LocalVocabRepository(session, storage) : new HttpVocabRepository(session, records);
+    const dictRouter = new DictRouter(files);
+    const dictPacks = new DictPackStore({
+      files,
+      router: dictRouter,
+      session,
+      fetchManifest: () => catalogRepository.dictPacks(),
+      downloadBytes: (url, onProgress) => catalogRepository.downloadBytes(url, onProgress),
+    });
     const notes = new NoteRepository(records, session);
     await firstPage;
     const pictures = new Pictures(files, imageCache);
     return new OnlineRuntime({
       ...{ edition, ...storage, pictures, session, bookRepository, catalogRepository, library },
       ...{ readingStats, browseHistory, searchHistory, learningProfile, appSettings, promptStore, vocabRepository, notes },
+      ...{ dictRouter, dictPacks },
     });
   }
 

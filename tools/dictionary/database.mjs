@@ -5,7 +5,8 @@ const sqlite3 = await sqlite3InitModule();
 /** A dictionary file; each row is [word, phonetic, translation, lemma, examples], with null for what is missing. */
 export function dictionaryFile(meta, rows) {
   const db = new sqlite3.oo1.DB(':memory:');
-  db.exec(`PRAGMA page_size = 4096;
+  // So large that one read leads to a word, once the first page is known.
+  db.exec(`PRAGMA page_size = 16384;
     CREATE TABLE words (
       word TEXT PRIMARY KEY, phonetic TEXT, translation TEXT, lemma TEXT, examples TEXT
     ) WITHOUT ROWID;

@@ -10,7 +10,8 @@ const symbols = {
 /** Consonants that may begin a syllable together; any single one may. */
 const onset = new RegExp(
   `^(?:${[
-    'S [PTK](?: [RLWY])?', '[PBFKG] [RLY]', '(?:T|D|TH) [RW]', '(?:K|G|HH) W', 'SH R', '(?:M|V|HH|N) Y', 'S [MNLWF]', '\\S+',
+    ...['S [PTK](?: [RLWY])?', '[PBFKG] [RLY]', '(?:T|D|TH) [RW]', '(?:K|G|HH) W'],
+    ...['SH R', '(?:M|V|HH|N) Y', 'S [MNLWF]', '\\S+'],
   ].join('|')})$`,
 );
 

@@ -88,7 +88,7 @@ test('the edition without a catalogue asks for dictionary packs and nothing else
   await expect(repository.fetchShelf()).rejects.toThrow('阅读版不提供官方书库');
   await expect(repository.discoverHome('en', 2, 6)).rejects.toThrow('阅读版不提供官方书库');
   expect(service.log).toEqual([]);
-  expect(await repository.dictPacks()).toEqual([]);
+  expect(await repository.dictPacks()).toHaveLength(3);
 });
 
 test('the last discover home is there for this reader, in another size if need be', async () => {

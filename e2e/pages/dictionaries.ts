@@ -1,0 +1,13 @@
+import { DictRouter } from '../../src/dict/dict_router.ts';
+import { dictionaryFile } from '../../src/dict/dictionaries_in_tests.ts';
+import { openDeviceStorage } from '../../src/platform/device_storage.ts';
+
+const dictionaryTools = { DictRouter, dictionaryFile, openDeviceStorage };
+
+declare global {
+  interface Window {
+    dictionaryTools: typeof dictionaryTools;
+  }
+}
+
+window.dictionaryTools = dictionaryTools;
