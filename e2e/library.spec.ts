@@ -8,7 +8,10 @@ import { epubWith } from '../src/data/import/test_archives.ts';
 import { expect, startApp, test } from './testing.ts';
 import { Finger } from './touch.ts';
 
-async function importFile(page: Page, file: string | { readonly name: string; readonly content: string | Uint8Array }): Promise<void> {
+/** A path, or a name with its content. */
+type ChosenFile = string | { readonly name: string; readonly content: string | Uint8Array };
+
+async function importFile(page: Page, file: ChosenFile): Promise<void> {
   const chooser = page.waitForEvent('filechooser');
   await page.getByTestId('shelf-add').click();
   const chosen = typeof file === 'string' ? file : { name: file.name, mimeType: '', buffer: Buffer.from(file.content) };
@@ -18,9 +21,10 @@ async function importFile(page: Page, file: string | { readonly name: string; re
 const tile = (page: Page, title: string): Locator => page.locator('[data-testid^="shelf-tile-"]', { hasText: title });
 
 /** Chapters of numbered paragraphs, so that each page can be told from all others. */
-const novel = Array.from({ length: 40 }, (_, i) =>
-  [`Chapter ${i + 1}`, ...Array.from({ length: 30 }, (_, j) => `Paragraph ${i + 1}.${j + 1} of a long story.`)].join('\n'),
-).join('\n');
+const novel = Array.from({ length: 1200 }, (_, i) => {
+  const [chapter, paragraph] = [Math.floor(i / 30) + 1, (i % 30) + 1];
+  return `${paragraph === 1 ? `Chapter ${chapter}\n` : ''}Paragraph ${chapter}.${paragraph} of a long story.`;
+}).join('\n');
 
 test.describe('in English', () => {
   test.use({ locale: 'en-US' });
@@ -81,7 +85,10 @@ test.describe('in Chinese', () => {
   async function longestPause(page: Page, step: () => Promise<void>): Promise<number> {
     await page.evaluate(() => {
       const pauses = ((window as unknown as { pauses: number[] }).pauses = [0]);
-      new PerformanceObserver((list) => pauses.push(...list.getEntries().map(({ duration }) => duration))).observe({ type: 'longtask' });
+      const observer = new PerformanceObserver((list) => {
+        for (const { duration } of list.getEntries()) pauses.push(duration);
+      });
+      observer.observe({ type: 'longtask' });
     });
     await step();
     return page.evaluate(() => Math.max(...(window as unknown as { pauses: number[] }).pauses));

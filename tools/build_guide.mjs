@@ -12,7 +12,10 @@ const read = (name) => readFileSync(`${sources}/${name}`, 'utf8').trim();
 const languages = [
   { code: 'zh', name: '中文' },
   { code: 'en', name: 'English' },
-].map((language) => ({ ...language, chapters: readdirSync(`${sources}/${language.code}`).sort().map((file) => readChapter(language.code, file)) }));
+].map(({ code, name }) => {
+  const files = readdirSync(`${sources}/${code}`).sort();
+  return { name, chapters: files.map((file) => readChapter(code, file)) };
+});
 
 function readChapter(lang, file) {
   const body = read(`${lang}/${file}`);
@@ -70,8 +73,10 @@ const container = `<?xml version="1.0" encoding="utf-8"?>
 async function draw(names) {
   const browser = await chromium.launch({ executablePath: ensureChromium(), args: chromiumArgs });
   const view = await browser.newPage();
-  const face = (file, range) =>
-    `@font-face { font-family: Guide; src: url(data:font/woff2;base64,${readFileSync(`assets/fonts/${file}`, 'base64')}); ${range} }`;
+  const face = (file, range) => {
+    const data = readFileSync(`assets/fonts/${file}`, 'base64');
+    return `@font-face { font-family: Guide; src: url(data:font/woff2;base64,${data}); ${range} }`;
+  };
   const fonts = [
     face('source_serif_4_400.woff2', 'font-weight: 400; unicode-range: U+0000-024F'),
     face('source_serif_4_700.woff2', 'font-weight: 700; unicode-range: U+0000-024F'),
@@ -79,7 +84,8 @@ async function draw(names) {
   ].join('\n');
   const pictures = [];
   for (const name of names) {
-    await view.setContent(`<style>${fonts} body { margin: 0 } svg { display: block }</style>${read(`pictures/${name}.svg`)}`);
+    const drawing = read(`pictures/${name}.svg`);
+    await view.setContent(`<style>${fonts} body { margin: 0 } svg { display: block }</style>${drawing}`);
     await view.evaluate(() => document.fonts.ready);
     pictures.push(await view.locator('svg').screenshot({ omitBackground: true }));
   }
@@ -93,7 +99,7 @@ const texts = {
   'OEBPS/content.opf': packageDocument,
   'OEBPS/nav.xhtml': page('zh', title, `<nav epub:type="toc"><ol>\n${contents.join('\n')}\n</ol></nav>`),
   'OEBPS/style.css': read('style.css'),
-  ...Object.fromEntries(chapters.map((chapter) => [`OEBPS/${chapter.file}`, page(chapter.lang, chapter.title, chapter.body)])),
+  ...Object.fromEntries(chapters.map(({ file, lang, title: name, body }) => [`OEBPS/${file}`, page(lang, name, body)])),
 };
 // The same sources give the same bytes: the app replaces the guide on a device only when it has changed.
 const epub = zipSync(

@@ -51,10 +51,13 @@ ${ids.map((id) => `    <itemref idref="${id}"/>`).join('\n')}
 }
 
 function navigation(title: string, lang: string, chapters: readonly TxtChapter[]): string {
-  const entries = chapters.map((chapter, i) => `      <li><a href="ch${i + 1}.xhtml">${escapeXml(chapter.title)}</a></li>`);
+  const entries = chapters.map((chapter, i) => {
+    return `      <li><a href="ch${i + 1}.xhtml">${escapeXml(chapter.title)}</a></li>`;
+  });
+  const language = escapeXml(lang || 'en');
   return `<?xml version="1.0" encoding="utf-8"?>
 <!DOCTYPE html>
-<html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops" xml:lang="${escapeXml(lang || 'en')}">
+<html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops" xml:lang="${language}">
 <head><meta charset="utf-8"/><title>${escapeXml(title)}</title></head>
 <body>
   <nav epub:type="toc">

@@ -30,7 +30,8 @@ function accepts(list: string | undefined, others: Readonly<Record<string, strin
   }
 }
 
-const listOf = (...entries: string[]) => `<encryption xmlns:enc="http://www.w3.org/2001/04/xmlenc#">${entries.join('')}</encryption>`;
+const listOf = (...entries: string[]) =>
+  `<encryption xmlns:enc="http://www.w3.org/2001/04/xmlenc#">${entries.join('')}</encryption>`;
 
 test.each([
   ['no list, whatever else', undefined, { 'META-INF/rights.xml': '' }],

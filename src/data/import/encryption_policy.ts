@@ -36,7 +36,8 @@ function listsOnlyFonts(archive: ArchiveFiles): boolean {
   return encrypted.every((data) => {
     const algorithm = firstAttribute(data, 'encryptionmethod', 'Algorithm');
     const path = containedPath(firstAttribute(data, 'cipherreference', 'URI') ?? '');
-    if (!fontObfuscations.has(algorithm ?? '') || path === undefined || seen.has(path) || !archive.named(path)) return false;
+    if (!fontObfuscations.has(algorithm ?? '')) return false;
+    if (path === undefined || seen.has(path) || !archive.named(path)) return false;
     seen.add(path);
     return isFont(path, mediaTypes.get(path));
   });

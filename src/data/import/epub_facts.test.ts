@@ -6,10 +6,17 @@ const png = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10, 1]);
 const jpg = new Uint8Array([255, 216, 255, 1]);
 const gif = new Uint8Array([71, 73, 70, 56, 57, 97]);
 
+const named = '<item id="Cover" href="b.jpg" media-type="image/jpeg"/>';
+
 test.each([
-  ['its property', '<item href="x/a.png" properties="other cover-image"/><item id="cover" href="b.jpg" media-type="image/jpeg"/>', 'png'],
+  ['its property', `<item href="x/a.png" properties="other cover-image"/>${named}`, 'png'],
   ['a meta element', '<meta name="Cover" content="i"/><item id="i" href="b.jpg"/>', 'jpg'],
-  ['its name', '<item href="b.jpg" media-type="IMAGE/jpeg"/><item href="x/Cover%20a.png" media-type="image/png"/>', 'png'],
+  [
+    'its name',
+    '<item href="b.jpg" media-type="image/jpeg"/><item href="x/Cover%20a.png" media-type="Image/png"/>',
+    'png',
+  ],
+  ['its id', `<item href="x/a.png" media-type="image/png"/>${named}`, 'jpg'],
   ['its page', '<item id="c" properties="cover-image" href="Text/cover.xhtml"/>', 'jpg'],
   ['nothing', '<item href="b.jpg" media-type="image/jpeg"/>', undefined],
   ['a picture of another kind', '<item href="c.gif" properties="cover-image"/>', undefined],

@@ -30,7 +30,8 @@ export function readEpubMetadata(bytes: Uint8Array): EpubMetadata {
     const path = packagePath.exec(ending('META-INF/container.xml') ?? '')?.[1];
     const document = (path && ending(path)) ?? ending('.opf');
     if (!document) return {};
-    return { title: dublinCore(document, 'title'), creator: dublinCore(document, 'creator'), language: dublinCore(document, 'language') };
+    const [title, creator, language] = ['title', 'creator', 'language'].map((name) => dublinCore(document, name));
+    return { title, creator, language };
   });
 }
 

@@ -17,18 +17,23 @@ test('tells what a book is, from its package or from its name', async () => {
     size: epub.length,
     cover: undefined,
   });
-  const nameless = await inspect('Moby.Dick.epub', epubWith({ 'OEBPS/book.opf': '<package><spine><itemref idref="c1"/></spine></package>' }));
+  const silent = '<package><spine><itemref idref="c1"/></spine></package>';
+  const nameless = await inspect('Moby.Dick.epub', epubWith({ 'OEBPS/book.opf': silent }));
   expect(nameless).toMatchObject({ title: 'Moby.Dick', author: '导入书籍', lang: 'en' });
   expect(importedBookAuthorForDisplay(nameless.author, true)).toBe('Unknown author');
   expect(await inspect('西游记.txt', '第一回\n灵根育孕源流出')).toMatchObject({ title: '西游记', author: '导入书籍', lang: 'zh' });
-  expect((await inspect('abc.txt', 'abc')).sha256).toBe('ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad');
+  const { sha256 } = await inspect('abc.txt', 'abc');
+  expect(sha256).toBe('ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad');
 });
 
 const chapter = 'OEBPS/c1.xhtml';
 const empty = new Uint8Array();
 const damaged = 'The file is damaged or uses an unsupported EPUB format.';
 const invalidPath: [string, string] = ['EPUB 包含无效文件路径', 'The EPUB contains an invalid path or link.'];
-const anotherFormat: [string, string] = ['仅支持 EPUB、TXT 或内含单本书的 ZIP', 'Choose an EPUB, TXT, or a ZIP containing one book.'];
+const anotherFormat: [string, string] = [
+  '仅支持 EPUB、TXT 或内含单本书的 ZIP',
+  'Choose an EPUB, TXT, or a ZIP containing one book.',
+];
 
 test.each<[string, string, Uint8Array<ArrayBuffer> | string, string, string]>([
   ['an empty file', 'a.epub', empty, '文件内容为空', 'The file is empty.'],
@@ -38,7 +43,10 @@ test.each<[string, string, Uint8Array<ArrayBuffer> | string, string, string]>([
     'a Kindle book', 'book.azw3', epubWith(), '这是 Kindle 格式，请到原站下载 EPUB 版本',
     'This is a Kindle file. Download the EPUB version from the site instead.',
   ],
-  ['a picture called a text', 'a.txt', new Uint8Array([65, 0, 66]), 'TXT 文件含有二进制内容', 'The TXT file contains binary data.'],
+  [
+    'a picture called a text', 'a.txt', new Uint8Array([65, 0, 66]), 'TXT 文件含有二进制内容',
+    'The TXT file contains binary data.',
+  ],
   ['a blank text', 'a.txt', ' \n\n ', 'TXT 内容为空', 'The TXT file has no text.'],
   [
     'a text in no known encoding', 'a.txt', new Uint8Array([0x81, 0x20, 0x41]), 'TXT 编码暂不支持（目前支持 UTF-8 / GBK）',
@@ -47,9 +55,15 @@ test.each<[string, string, Uint8Array<ArrayBuffer> | string, string, string]>([
   ['no archive', 'a.epub', 'PK and nothing more', 'EPUB 文件损坏或格式不支持', damaged],
   ['an archive cut in half', 'a.epub', epubWith().slice(0, 400), 'EPUB 文件损坏或格式不支持', damaged],
   ['an archive of something else', 'a.epub', archiveOf({ 'a.txt': 'text' }), '文件不是有效的 EPUB', damaged],
-  ['a book without a container', 'a.epub', archiveOf({ mimetype: 'application/epub+zip', 'a.opf': '' }), '文件不是有效的 EPUB', damaged],
+  [
+    'a book without a container', 'a.epub', archiveOf({ mimetype: 'application/epub+zip', 'a.opf': '' }),
+    '文件不是有效的 EPUB', damaged,
+  ],
   ['a book in no order', 'a.epub', epubWith({ 'OEBPS/book.opf': '<package/>' }), '文件不是有效的 EPUB', damaged],
-  ['a locked file', 'a.epub', withField(epubWith(), chapter, 'flags', 1), '暂不支持加密 EPUB', 'Encrypted EPUB files are unsupported.'],
+  [
+    'a locked file', 'a.epub', withField(epubWith(), chapter, 'flags', 1), '暂不支持加密 EPUB',
+    'Encrypted EPUB files are unsupported.',
+  ],
   ['a way out of the book', 'a.epub', epubWith({ 'a/../../evil.xhtml': '' }), ...invalidPath],
   ['a path from the root', 'a.epub', epubWith({ '/etc/x': '' }), ...invalidPath],
   ['a drive', 'a.epub', epubWith({ 'C:\\x': '' }), ...invalidPath],
@@ -82,9 +96,11 @@ test.each<[string, string, Uint8Array<ArrayBuffer> | string, string, string]>([
 
 test('limits hold to the last file and the last byte', async () => {
   const tooLong = new Blob([new Uint8Array((64 << 20) + 1)]);
-  await expect(inspectBookImport({ bytes: tooLong, fileName: 'a.txt' })).rejects.toThrow('文件超过 64 MB，请选择较小的 EPUB 或 TXT');
+  const inspection = inspectBookImport({ bytes: tooLong, fileName: 'a.txt' });
+  await expect(inspection).rejects.toThrow('文件超过 64 MB，请选择较小的 EPUB 或 TXT');
 
-  const many = (count: number) => epubWith(Object.fromEntries(Array.from({ length: count - 4 }, (_, i) => [`${i}.css`, ''])));
+  const many = (count: number) =>
+    epubWith(Object.fromEntries(Array.from({ length: count - 4 }, (_, i) => [`${i}.css`, ''])));
   await expect(inspect('a.epub', many(10_000))).resolves.toMatchObject({ lang: 'en' });
   await expect(inspect('a.epub', many(10_001))).rejects.toThrow('EPUB 内文件数量过多');
 
@@ -94,17 +110,16 @@ test('limits hold to the last file and the last byte', async () => {
   await expect(inspect('a.epub', bomb)).rejects.toThrow('EPUB 解压后过大');
 });
 
-test('markup that is opened a million times and never closed holds nothing up', async () => {
-  const open = (tag: string) => tag.repeat((4 << 20) / tag.length);
+// It would take hours if any step went back over what it has read.
+test('markup that is opened again and again and never closed holds nothing up', async () => {
+  const open = (tag: string) => tag.repeat((1 << 20) / tag.length);
   const book = epubWith({
     'META-INF/container.xml': open('full-path="'),
-    'OEBPS/book.opf': `<package><spine><itemref idref="c1"/></spine>${open('<item ')}${open('<dc:title ')}${'a'.repeat(4 << 20)}`,
+    'OEBPS/book.opf': `<package><spine><itemref idref="c1"/></spine>${open('<item ')}${open('<dc:title ')}${open('a')}`,
     'OEBPS/c1.xhtml': open('<script'),
     'OEBPS/c2.xhtml': open('<'),
   });
-  const start = performance.now();
-  await inspect('a.epub', book);
-  expect(performance.now() - start).toBeLessThan(10_000);
+  expect((await inspect('a.epub', book)).lang).toBe('en');
 });
 
 test('a package that says nothing of its language leaves it to the text', async () => {

@@ -5,12 +5,15 @@ type Content = string | Uint8Array;
 
 export function archiveOf(files: Readonly<Record<string, Content>>): Uint8Array<ArrayBuffer> {
   const all: Zippable = {};
-  for (const [name, content] of Object.entries(files)) all[name] = typeof content === 'string' ? strToU8(content) : content;
+  for (const [name, content] of Object.entries(files)) {
+    all[name] = typeof content === 'string' ? strToU8(content) : content;
+  }
   return zipSync(all, { level: 1 });
 }
 
 export const packageDocument = `<package xmlns:dc="http://purl.org/dc/elements/1.1/"><metadata>
-  <dc:title id="t"> Sense &amp; Sensibility </dc:title><dc:creator>Jane Austen</dc:creator><dc:language>en-GB</dc:language>
+  <dc:title id="t"> Sense &amp; Sensibility </dc:title><dc:creator>Jane Austen</dc:creator>
+  <dc:language>en-GB</dc:language>
 </metadata><manifest><item id="c1" href="c1.xhtml" media-type="application/xhtml+xml"/></manifest>
 <spine><itemref idref="c1"/></spine></package>`;
 
@@ -40,7 +43,8 @@ export function withField(
   let record = view.getUint32(bytes.length - 6, true);
   for (const entry of readZipDirectory(bytes)) {
     if (entry.name === name) break;
-    record += 46 + view.getUint16(record + 28, true) + view.getUint16(record + 30, true) + view.getUint16(record + 32, true);
+    for (const length of [28, 30, 32].map((at) => view.getUint16(record + at, true))) record += length;
+    record += 46;
   }
   const [at, length] = fields[field];
   if (length === 2) view.setUint16(record + at, value, true);

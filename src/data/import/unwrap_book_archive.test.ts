@@ -9,6 +9,7 @@ async function unwrap(content: Uint8Array<ArrayBuffer> | string, fileName = 'nov
 
 const book = 'An undoubted book. '.repeat(50);
 const one = archiveOf({ 'in/a.epub': book });
+const crowd = archiveOf({ 'b.epub': book, 'notes.txt': 'x', '__MACOSX/._c.epub': 'x' });
 /** The name is in GBK, and nothing says so. */
 const foreign = archiveOf({ 'xx.epub': book });
 for (const [i, byte] of foreign.entries()) {
@@ -18,7 +19,7 @@ for (const [i, byte] of foreign.entries()) {
 test.each([
   ['a file that is no archive', 'as it is', 'a.epub', ['a.epub', 'as it is']],
   ['the one book', one, undefined, ['a.epub', book]],
-  ['a book beside what doesn’t count', archiveOf({ 'b.epub': book, 'notes.txt': 'x', '__MACOSX/._c.epub': 'x' }), undefined, ['b.epub', book]],
+  ['a book beside what doesn’t count', crowd, undefined, ['b.epub', book]],
   ['the one text', archiveOf({ 'a.TXT': book, 'cover.jpg': 'x', '.b.txt': 'x' }), undefined, ['a.TXT', book]],
   ['a long name', archiveOf({ [`${'n'.repeat(300)}.epub`]: book }), undefined, ['n'.repeat(240), book]],
   ['a name in an unknown encoding', foreign, undefined, ['novel.epub', book]],

@@ -30,7 +30,8 @@ function readDirectory(bytes: Uint8Array): readonly ArchiveEntry[] {
 function chooseBook(entries: readonly ArchiveEntry[]): ArchiveEntry {
   const files = entries.filter(({ name }) => {
     const last = baseName(name);
-    return last !== '' && !last.startsWith('.') && last.toLowerCase() !== 'thumbs.db' && name.split('/')[0] !== '__MACOSX';
+    const isHidden = last === '' || last.startsWith('.') || last.toLowerCase() === 'thumbs.db';
+    return !isHidden && name.split('/')[0] !== '__MACOSX';
   });
   const having = (extension: string) => files.filter(({ name }) => extensionOf(name) === extension);
   const epubs = having('epub');

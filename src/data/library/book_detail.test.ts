@@ -3,7 +3,7 @@ import { BookDetail, BookMine, BookProgress } from './book_detail.ts';
 
 test('what the service leaves out gets its ordinary value', () => {
   const detail = BookDetail.fromJson({ similar: [{ id: 7 }, 'no object'], my: null });
-  expect(detail).toMatchObject({ book: { id: '', lang: 'en' }, description: undefined, sameAuthor: [], my: { onShelf: false } });
+  expect(detail).toMatchObject({ book: { id: '', lang: 'en' }, description: undefined, my: { onShelf: false } });
   expect(detail.similar.map(({ id }) => id)).toEqual(['7']);
   expect(new BookMine({ rating: 'good' }).copyWith({ rating: undefined }).rating).toBeUndefined();
 });

@@ -72,7 +72,7 @@ test.each([
   expect([...device.stored.files.keys()]).toEqual(['documents/books/101.epub']);
 });
 
-test('an id that is no file name is refused before any request, and so is every call of the reader’s own edition', async () => {
+test('ids that are no file names are refused before any request, and so is all in the local edition', async () => {
   const service = createService();
   const { session, client, device } = new ServiceConnection({ service });
   const repository = new HttpBookRepository(session, device.files, true, client);
@@ -82,7 +82,8 @@ test('an id that is no file name is refused before any request, and so is every 
   }
   const closed = new HttpBookRepository(session, device.files, false, client);
   await expect(closed.getBook('101')).rejects.toThrow('阅读版不提供官方书库');
-  await expect(closed.downloadBook(BookDetail.fromJson({ id: '101', download_url: '/file' }))).rejects.toThrow('阅读版不提供官方书籍下载');
+  const detail = BookDetail.fromJson({ id: '101', download_url: '/file' });
+  await expect(closed.downloadBook(detail)).rejects.toThrow('阅读版不提供官方书籍下载');
   expect(service.log).toEqual([]);
   expect([repository.resolveUrl('/c/1.png'), repository.resolveUrl('https://a.test/1')]).toEqual([
     'http://service.test/c/1.png', 'https://a.test/1',

@@ -1,5 +1,6 @@
 import type { Files } from '../../platform/files.ts';
 import type { LibraryState } from './library_state.ts';
+import type { LocalShelfEntry } from './local_shelf_entry.ts';
 
 const folder = 'books';
 
@@ -55,6 +56,6 @@ function filesOf({ downloads, entries }: LibraryState): ReadonlySet<string> {
 }
 
 /** The files of an imported book. */
-export function pathsOf({ relPath, coverUrl }: { readonly relPath: string; readonly coverUrl: string }): readonly string[] {
+export function pathsOf({ relPath, coverUrl }: Pick<LocalShelfEntry, 'relPath' | 'coverUrl'>): readonly string[] {
   return coverUrl.startsWith('local:') ? [relPath, coverUrl.slice('local:'.length)] : [relPath];
 }

@@ -42,10 +42,10 @@ export class LibraryBook {
 
   /** `groupId` names the book's group where that still exists. */
   static imported(entry: LocalShelfEntry, groupId: string | undefined): LibraryBook {
-    const { id, title, author, lang, relPath, coverUrl, pinnedAt, addedAt, lastOpenedAt, cfi, fraction, finishedAt } = entry;
     return new LibraryBook({
-      ...{ id, title, author, lang, relPath, coverUrl, groupId, pinnedAt, addedAt, lastOpenedAt, cfi, fraction, finishedAt },
-      titleZh: title,
+      ...entry,
+      groupId,
+      titleZh: entry.title,
       category: '本地导入',
       imported: true,
       onShelf: true,

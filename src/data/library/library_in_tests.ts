@@ -28,7 +28,8 @@ export async function openLocalLibrary(
 ): Promise<LibraryController> {
   const { session } = new ServiceConnection({ device });
   const { files, preferences } = device;
-  const library = new LibraryController({ files, preferences, guide, imageCache: new ImageCache(files), localLibrary: true });
+  const imageCache = new ImageCache(files);
+  const library = new LibraryController({ files, preferences, guide, imageCache, localLibrary: true });
   library.bind(session);
   await restored(library);
   return library;
@@ -59,21 +60,22 @@ export function deviceOfSameAccount({ stored }: FakeDevice): FakeDevice {
 }
 
 export async function restored(library: LibraryController): Promise<void> {
-  if (!library.isRestored) await new Promise<void>((resolve) => library.addListener(() => library.isRestored && resolve()));
+  if (library.isRestored) return;
+  await new Promise<void>((resolve) => library.addListener(() => library.isRestored && resolve()));
 }
 
 /** A device with the same content, on which faults may strike. */
 export function copyOf({ stored }: FakeDevice, faults = new Faults()): FakeDevice {
-  const { preferences, files, secrets } = stored;
-  return new FakeDevice(faults, { preferences: new Map(preferences), files: new Map(files), secrets: new Map(secrets) });
+  const [preferences, files, secrets] = [new Map(stored.preferences), new Map(stored.files), new Map(stored.secrets)];
+  return new FakeDevice(faults, { preferences, files, secrets });
 }
 
 /** A sound book with a cover, inspected and ready for the library. */
 export async function bookToImport(title: string): Promise<BookImportChoice> {
   const epub = epubWith({
     'OEBPS/book.opf': `<package><metadata><dc:title>${title}</dc:title></metadata>
-      <manifest><item id="a" href="c1.xhtml" media-type="application/xhtml+xml"/><item id="cover" href="c.png" media-type="image/png"/>
-      </manifest><spine><itemref idref="a"/></spine></package>`,
+      <manifest><item id="a" href="c1.xhtml" media-type="application/xhtml+xml"/>
+      <item id="cover" href="c.png" media-type="image/png"/></manifest><spine><itemref idref="a"/></spine></package>`,
     'OEBPS/c.png': png,
   });
   const file = { bytes: new Blob([epub]), fileName: 'a.epub' };

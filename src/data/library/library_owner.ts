@@ -68,8 +68,8 @@ export class LibraryOwner {
 
   /** As `begin`, without waiting. */
   operation(): LibraryOperation {
-    const generation = this._generation;
-    const isCurrent = () => generation === this._generation && this._session !== undefined && this._scope!.isCurrent(this._session);
+    const { _generation: generation, _session: session, _scope: scope } = this;
+    const isCurrent = () => generation === this._generation && session !== undefined && scope!.isCurrent(session);
     return {
       get isCurrent() {
         return isCurrent();

@@ -146,6 +146,13 @@ export class LibraryState {
     this.snapshot = new ShelfSnapshot(groups, this.snapshot.items);
   }
 
+  /** What the service says of a group now. */
+  replaceGroupInfo(info: ShelfGroupInfo): void {
+    const { groups } = this.snapshot;
+    const isKnown = this.group(info.id) !== undefined;
+    this.setGroups(isKnown ? groups.map((group) => (group.id === info.id ? info : group)) : [...groups, info]);
+  }
+
   /** The group that took the place of a temporary one; a screen may still know it by its old id. */
   presentGroupId(id: string): string {
     return this._createdGroups.get(id) ?? id;

@@ -11,7 +11,9 @@ vi.spyOn(console, 'debug').mockImplementation(() => {});
 /** What the reader sees of it, without times and new ids. */
 function pictureOf(library: LibraryController) {
   const names = new Map(library.groups.map(({ id, name }) => [id, name]));
-  const books = library.books.map(({ title, groupId, cfi, fraction }) => [title, names.get(groupId ?? '') ?? '', cfi, fraction].join('|'));
+  const books = library.books.map(({ title, groupId, cfi, fraction }) =>
+    [title, names.get(groupId ?? '') ?? '', cfi, fraction].join('|'),
+  );
   return { groups: [...names.values()], books };
 }
 
@@ -80,7 +82,7 @@ test.each(Object.keys(edits).flatMap((name) => (['fail', 'stop'] as const).map((
   },
 );
 
-test.each(['fail', 'stop'] as const)('the guide is there after its first start or the next one, whichever write should %s', async (kind) => {
+test.each(['fail', 'stop'] as const)('the guide comes at the first or second start, should a write %s', async (kind) => {
   await atEveryStep(kind, async (faults) => {
     const device = new FakeDevice(faults);
     (await openLocalLibrary(device)).dispose();
@@ -101,7 +103,8 @@ test('the guide follows the app, keeps its place, and comes back only when asked
 
   const updated = device.restart();
   library = await openLocalLibrary(updated, { guide: guideOf('How to read better') });
-  expect(library.byId(userGuideId)).toMatchObject({ fraction: 0.3, author: 'Vuna', coverUrl: 'local:books/vuna-user-guide-cover.png' });
+  const coverUrl = 'local:books/vuna-user-guide-cover.png';
+  expect(library.byId(userGuideId)).toMatchObject({ fraction: 0.3, author: 'Vuna', coverUrl });
   expect(updated.preferences.keys().filter((key) => key.startsWith('reader_pages_'))).toEqual([]);
   await expectSoundFiles(library, updated);
 
@@ -151,7 +154,8 @@ test('a refused write is repeated until it is stored', async () => {
   vi.useFakeTimers();
   const device = copyOf(await settled);
   const library = await openLocalLibrary(device);
-  const set = vi.spyOn(device.preferences, 'setAll').mockRejectedValueOnce(new Error('full')).mockRejectedValueOnce(new Error('full'));
+  const set = vi.spyOn(device.preferences, 'setAll');
+  for (let i = 0; i < 2; i++) set.mockRejectedValueOnce(new Error('full'));
   await library.pin(emma(library));
   await vi.advanceTimersByTimeAsync(10_000);
   expect(set).toHaveBeenCalledTimes(3);
@@ -159,5 +163,7 @@ test('a refused write is repeated until it is stored', async () => {
   expect(set).toHaveBeenCalledTimes(3);
   library.dispose();
   vi.useRealTimers();
-  expect((await openLocalLibrary(device.restart())).books.find(({ title }) => title === 'Emma')!.pinnedAt).toBeDefined();
+  const next = await openLocalLibrary(device.restart());
+  expect(next.byId(emma(next))!.pinnedAt).toBeDefined();
+  next.dispose();
 });

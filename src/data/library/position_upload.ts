@@ -66,8 +66,8 @@ export class PositionUpload {
   }
 
   private get _pending(): readonly ReadingCacheEntry[] {
-    const readings = [...this._context.state.readings.values()];
-    return readings.filter((reading) => reading.progressPending && this._refused.get(reading.id) !== positionOf(reading));
+    const waiting = [...this._context.state.readings.values()].filter(({ progressPending }) => progressPending);
+    return waiting.filter((reading) => this._refused.get(reading.id) !== positionOf(reading));
   }
 
   private async _upload(operation: LibraryOperation): Promise<boolean> {

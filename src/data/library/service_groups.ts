@@ -42,8 +42,7 @@ export class ServiceGroups implements ShelfGroups {
     if (!isTempGroupId(id)) {
       const changed = await this._ask((catalog) => catalog.updateGroup(id, name));
       operation.check();
-      const { groups } = state.snapshot;
-      state.setGroups(state.group(id) ? groups.map((group) => (group.id === id ? changed : group)) : [...groups, changed]);
+      state.replaceGroupInfo(changed);
       this._context.changed();
       await this._context.save();
       operation.check();

@@ -64,7 +64,7 @@ export class ShelfGroupSteps {
     const name = op.name!.trim();
     try {
       const renamed = await this._catalog.updateGroup(op.groupId!, name);
-      if (operation.isCurrent) state.setGroups(state.snapshot.groups.map((group) => (group.id === op.groupId ? renamed : group)));
+      if (operation.isCurrent) state.replaceGroupInfo(renamed);
     } catch (error) {
       if (codeOf(error) !== nameTaken) unlessGone(error);
       else if (operation.isCurrent) state.groupConflictMessage = `组名「${name}」已存在，云端名称未改`;

@@ -10,29 +10,36 @@ vi.spyOn(console, 'debug').mockImplementation(() => {});
 afterEach(() => vi.useRealTimers());
 
 const opsPath = '/api/app/v1/shelf/ops';
+const groupsPath = '/api/app/v1/shelf/groups';
+const progressPath = '/api/app/v1/progress';
 const finishedPath = '/api/app/v1/progress/finished';
 
 /** What the service has of the only account. */
 function knownTo(service: LocalService) {
-  type Shelves = Record<string, { groups: { id: string; name: string }[]; items: Record<string, { groupId: string; pinnedAt: string }> }>;
+  type Items = Record<string, { groupId: string; pinnedAt: string | null }>;
+  type Shelves = Record<string, { groups: { id: string; name: string }[]; items: Items }>;
   type Progress = Record<string, Record<string, { cfi: string; percent: number; finishedAt: string | null }>>;
   const shelf = Object.values(service.state.area<Shelves>('shelves', () => ({})))[0];
   const progress = Object.values(service.state.area<Progress>('progress', () => ({})))[0] ?? {};
   const names = new Map(shelf?.groups.map(({ id, name }) => [id, name]));
   return {
     groups: [...names.values()],
-    books: Object.entries(shelf?.items ?? {}).map(([id, item]) => [id, names.get(item.groupId), item.pinnedAt !== null].join(' ')),
-    progress: Object.entries(progress).map(([id, { cfi, percent, finishedAt }]) => [id, cfi, percent, finishedAt !== null].join(' ')),
+    books: Object.entries(shelf?.items ?? {}).map(([id, item]) =>
+      [id, names.get(item.groupId), item.pinnedAt !== null].join(' '),
+    ),
+    progress: Object.entries(progress).map(([id, { cfi, percent, finishedAt }]) =>
+      [id, cfi, percent, finishedAt !== null].join(' '),
+    ),
   };
 }
 
-test.each(['fail', 'stop'] as const)('what was done offline reaches the service once, whichever write should %s', async (kind) => {
+test.each(['fail', 'stop'] as const)('offline edits reach the service once, should a write %s', async (kind) => {
   await atEveryStep(kind, async (faults) => {
     const service = createService();
     const device = new FakeDevice();
     const offline = await openServiceLibrary(service, device);
     await offline.sync();
-    for (const path of [opsPath, '/api/app/v1/shelf/groups', '/api/app/v1/progress', finishedPath]) service.disturb(path, lost, 20);
+    for (const path of [opsPath, groupsPath, progressPath, finishedPath]) service.disturb(path, lost, 20);
     for (const id of ['101', '102']) await offline.addToShelf(id);
     await offline.moveToGroup('srv_101', (await offline.createGroup('Novels')).id);
     await offline.pin('srv_102');
@@ -104,7 +111,7 @@ test('positions go out once reading has been quiet for 5 s, and again when they 
   await library.sync();
   vi.useFakeTimers();
   service.clearLog();
-  const sent = () => service.log.filter(({ method, path }) => method === 'PUT' && path === '/api/app/v1/progress').length;
+  const sent = () => service.log.filter(({ path }) => path === progressPath).length;
   for (let page = 1; page <= 5; page++) {
     await library.updateProgress('srv_999', '/6/2', 0.1);
     await library.updateProgress('srv_101', `/6/${page}`, 1.7);

@@ -17,7 +17,9 @@ function shelfOf(library: LibraryController) {
   const books = library.books.filter(({ onShelf, imported }) => onShelf && !imported);
   return {
     groups: [...names.values()].sort(),
-    books: books.map(({ bookId, groupId, pinnedAt }) => `${bookId} ${names.get(groupId ?? '') ?? '-'} ${pinnedAt ? 'pinned' : ''}`).sort(),
+    books: books
+      .map((book) => `${book.bookId} ${names.get(book.groupId ?? '') ?? '-'} ${book.pinnedAt ? 'pinned' : ''}`)
+      .sort(),
   };
 }
 
@@ -101,7 +103,8 @@ test.each(Array.from({ length: 12 }, (_, i) => i + 1))(
         restarted.library.dispose();
         restarted.device = restarted.device.restart();
         restarted.library = await openServiceLibrary(service, restarted.device);
-        for (const { id, name } of restarted.library.groups) if (restarted.groupIds.has(name)) restarted.groupIds.set(name, id);
+        const { library, groupIds } = restarted;
+        for (const { id, name } of library.groups) if (groupIds.has(name)) groupIds.set(name, id);
       }
       await Promise.all(both.map((device) => random(4) > 0 && editSomething(device, random)));
     }

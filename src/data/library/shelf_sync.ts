@@ -3,6 +3,7 @@ import type { HttpCatalogRepository } from '../catalog/catalog_repository.ts';
 import type { LibraryContext } from './library_context.ts';
 import type { LibraryOperation } from './library_owner.ts';
 import { isUnknownBook, type PositionUpload } from './position_upload.ts';
+import type { ReadingCacheEntry } from './reading_cache_entry.ts';
 import { ShelfQueue } from './shelf_queue.ts';
 
 const retryPause = 5000;
@@ -103,9 +104,9 @@ export class ShelfSync {
 
   private async _sendFinished(catalog: HttpCatalogRepository, operation: LibraryOperation): Promise<void> {
     const { state } = this._context;
-    const isOpen = (id: string, mark: Date | undefined) => !this._refusedMarks.has(id) || this._refusedMarks.get(id) !== mark;
-    const next = () =>
-      [...state.readings.values()].find(({ id, finishedPending, finishedAt }) => finishedPending && isOpen(id, finishedAt));
+    const refused = this._refusedMarks;
+    const isRefused = ({ id, finishedAt }: ReadingCacheEntry) => refused.has(id) && refused.get(id) === finishedAt;
+    const next = () => [...state.readings.values()].find((reading) => reading.finishedPending && !isRefused(reading));
     for (let reading = next(); reading; reading = next()) {
       const { id, finishedAt } = reading;
       try {
@@ -120,7 +121,7 @@ export class ShelfSync {
       } catch (error) {
         debugLog(`A finished mark was not sent: ${describeError(error)}`);
         if (!isUnknownBook(error)) return;
-        this._refusedMarks.set(id, finishedAt);
+        refused.set(id, finishedAt);
       }
       if (!operation.isCurrent) return;
     }
