@@ -1,0 +1,82 @@
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import { appLifecycle } from '../../platform/app_lifecycle.ts';
+import type { Preferences } from '../../platform/preferences.ts';
+import type { SessionManager } from '../session/session_manager.ts';
+import type { SessionScope } from '../session/session_scope.ts';
+import type { SecondsByDay } from './reading_time.ts';
+import { dailyPrefix, dayKey, decodeDaily, totalPrefix } from './reading_time.ts';
+
+/** What is counted at a time, in seconds; a shorter rest before a pause is lost. */
+const interval = 5;
+
+/** Counts the seconds for which a book is open, for the device's reader, in all and by day. Each reading screen has one. */
+export class ReadingTimeTracker {
+  private _bookId: string | undefined;
+  private _scope: SessionScope | undefined;
+  private _timer: ReturnType<typeof setInterval> | undefined;
+
+  constructor(
+    private readonly _session: SessionManager,
+    private readonly _preferences: Preferences,
+  ) {}
+
+  static readTotal(preferences: Preferences, bookId: string, owner: string | undefined): number {
+    return owner === undefined ? 0 : (preferences.getNumber(totalPrefix(owner) + bookId) ?? 0);
+  }
+
+  static readDaily(preferences: Preferences, bookId: string, owner: string | undefined): SecondsByDay {
+    return owner === undefined ? new Map() : decodeDaily(preferences.getString(dailyPrefix(owner) + bookId));
+  }
+
+  /** Begins to count for a book; goes on undisturbed if that is already so. */
+  start(bookId: string): void {
+    if (this._bookId === bookId && this._timer !== undefined && this._isCurrent()) return;
+    this.stop();
+    const scope = this._session.localScope;
+    if (scope.userId === undefined) return;
+    this._scope = scope;
+    this._bookId = bookId;
+    this._session.addListener(this._onSession);
+    this.resume();
+  }
+
+  pause(): void {
+    clearInterval(this._timer);
+    this._timer = undefined;
+  }
+
+  resume(): void {
+    if (this._bookId === undefined || this._timer !== undefined || !this._isCurrent()) return;
+    this._timer = setInterval(() => this._count(), interval * 1000);
+  }
+
+  stop(): void {
+    this.pause();
+    this._bookId = undefined;
+    this._session.removeListener(this._onSession);
+  }
+
+  private _isCurrent(): boolean {
+    return this._scope?.isCurrent(this._session) ?? false;
+  }
+
+  private readonly _onSession = (): void => {
+    if (!this._isCurrent()) this.stop();
+  };
+
+  private _count(): void {
+    const owner = this._scope?.userId;
+    // Whoever can't see the page isn't reading it, even if the screen hasn't heard of it yet.
+    if (this._bookId === undefined || owner === undefined || !this._isCurrent() || appLifecycle.value !== 'resumed') return;
+    const today = dayKey(new Date());
+    const days = new Map(ReadingTimeTracker.readDaily(this._preferences, this._bookId, owner));
+    days.set(today, (days.get(today) ?? 0) + interval);
+    const total = ReadingTimeTracker.readTotal(this._preferences, this._bookId, owner) + interval;
+    // Together, so that the total is always that of the days.
+    const changes = {
+      [totalPrefix(owner) + this._bookId]: total,
+      [dailyPrefix(owner) + this._bookId]: JSON.stringify(Object.fromEntries(days)),
+    };
+    this._preferences.setAll(changes).catch((error: unknown) => debugLog(`Reading time: ${describeError(error)}`));
+  }
+}
