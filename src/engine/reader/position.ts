@@ -23,6 +23,8 @@ export class Position {
   private _scrollOffset = 0;
   private _kept: ReadingPlace | undefined;
   private _moves = 0;
+  /** The flow stands below what is laid out so far. */
+  private _isAhead = false;
 
   constructor(
     private readonly _context: EngineContext,
@@ -113,22 +115,25 @@ export class Position {
     const step = Math.abs(next - this._scrollOffset);
     if (step === 0 || step < leastStep) return false;
     this._scrollOffset = next;
+    this._isAhead = next >= (this._sections.layout(this._section)?.flowHeight ?? 0);
     this._kept = undefined;
     this._moves++;
     return true;
   }
 
-  /** For a section whose end has become known; true when the flow stood beyond it. A place that was asked for stays. */
+  /** For a section that is laid out to its end now; true when that shows another place than before. */
   stayWithinFlow(): boolean {
-    const before = this._scrollOffset;
+    const { _scrollOffset: before, _isAhead: wasAhead } = this;
+    this._isAhead = false;
     this._scrollOffset = this._clamp(before);
-    return this._scrollOffset !== before;
+    return !this._kept && (wasAhead || this._scrollOffset !== before);
   }
 
   private _moveTo(section: number, page: number, scrollOffset: number): void {
     this._section = section;
     this._page = page;
     this._scrollOffset = scrollOffset;
+    this._isAhead = false;
     this._kept = undefined;
     this._moves++;
   }
