@@ -19,3 +19,21 @@ export async function chapterAtRest(page: Page): Promise<number> {
 export function takeLog(page: Page): Promise<string[]> {
   return page.evaluate(() => window.reader.log.splice(0));
 }
+
+/** By how much two pictures of the same size differ where they differ most, of 255. */
+export function greatestDifference(page: Page, first: Buffer, second: Buffer): Promise<number> {
+  return page.evaluate(
+    async (pictures) => {
+      const [a, b] = await Promise.all(
+        pictures.map(async (picture) => {
+          const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob());
+          const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
+          context.drawImage(image, 0, 0);
+          return context.getImageData(0, 0, image.width, image.height).data;
+        }),
+      );
+      return a!.reduce((most, value, i) => Math.max(most, Math.abs(value - b![i]!)), 0);
+    },
+    [first.toString('base64'), second.toString('base64')],
+  );
+}

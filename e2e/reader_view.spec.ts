@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { testBook } from '../src/engine/worker/test_book.ts';
-import { chapterAtRest, openBook, takeLog } from './reader_page.ts';
+import { chapterAtRest, greatestDifference, openBook, takeLog } from './reader_page.ts';
 import { expect, test } from './testing.ts';
 import { Finger } from './touch.ts';
 
@@ -76,6 +76,26 @@ for (const webgl of [true, false]) {
     expect(await page.evaluate(() => document.elementFromPoint(200, 100)?.tagName)).toBe('CANVAS');
   });
 }
+
+test.describe('on a sharp screen', () => {
+  test.use({ deviceScaleFactor: 3 });
+
+  test('a page has the pixels of the screen, and what still lies flat stays as it was when the page starts to bend', async ({
+    page,
+  }) => {
+    await page.clock.install();
+    await openBook(page, testBook(['<p>Some words to look at</p>'.repeat(12), '<p>Next</p>']));
+    expect(await page.evaluate(() => document.querySelector('canvas')!.width)).toBe(3 * 390);
+    await page.waitForTimeout(500);
+    await page.clock.pauseAt(Date.now() + 60_000);
+    const flatPart = () => page.screenshot({ clip: { x: 0, y: 0, width: 200, height: 844 } });
+    const before = await flatPart();
+    await page.touchscreen.tap(382, bottom);
+    await page.clock.runFor(20);
+    expect(await page.evaluate(() => window.reader.engine.turnInProgress)).toBe(true);
+    expect(await greatestDifference(page, before, await flatPart())).toBeLessThan(10);
+  });
+});
 
 test('after the graphics memory was taken away, the same page is back', async ({ page }) => {
   await openBook(page, testBook(['<p>Only this</p>'.repeat(9), '<p>Next</p>']));

@@ -85,13 +85,10 @@ class PageCanvas implements PageScreen, FrameClock {
 
   private _measure(place: Place, entry: ResizeObserverEntry): void {
     const { width, height } = entry.contentRect;
-    const pixels = entry.devicePixelContentBoxSize?.[0];
+    const { inlineSize, blockSize } = entry.devicePixelContentBoxSize?.[0] ?? { inlineSize: 0, blockSize: 0 };
     const ratio = devicePixelRatio;
     place.size = { width, height };
-    place.pixels = {
-      width: pixels?.inlineSize ?? Math.round(width * ratio),
-      height: pixels?.blockSize ?? Math.round(height * ratio),
-    };
+    place.pixels = { width: pixelsOf(width * ratio, inlineSize), height: pixelsOf(height * ratio, blockSize) };
     if (width === 0 || height === 0) return;
     place.view.attachViewport(place.size, ratio);
     // At once: the browser would show the old pixels stretched.
@@ -120,6 +117,11 @@ function observeDevicePixels(observer: ResizeObserver, element: HTMLElement): vo
   } catch {
     observer.observe(element);
   }
+}
+
+/** The browser knows best how it rounds, but some don't tell, and some tell nonsense for another ratio than the screen's. */
+function pixelsOf(length: number, told: number): number {
+  return Math.abs(told - length) < 1 ? told : Math.round(length);
 }
 
 let canvas: PageCanvas | undefined;
