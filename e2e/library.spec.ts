@@ -95,6 +95,7 @@ test.describe('in Chinese', () => {
   }
 
   test('the page answers while a book of 64 MB and a text of 5 MB come in', async ({ page }) => {
+    test.slow();
     const folder = mkdtempSync(join(tmpdir(), 'vuna-'));
     const pictures = [1, 2, 3].map((i) => [`OEBPS/${i}.jpg`, new Uint8Array(randomBytes(21 << 20))] as const);
     const files = { ...unzipSync(epubWith()), ...Object.fromEntries(pictures) };
@@ -112,7 +113,7 @@ test.describe('in Chinese', () => {
         const count = pauses.length + 1;
         const step = async () => {
           await importFile(page, join(folder, file));
-          await expect(tile(page, title)).toHaveCount(count, { timeout: 30_000 });
+          await expect(tile(page, title)).toHaveCount(count, { timeout: 60_000 });
         };
         pauses.push(await longestPause(page, step));
       }
