@@ -1,0 +1,144 @@
+import { formatDate } from '../../common/format_date.ts';
+import type { ReadingActivityDay, ReadingActivityTotals } from './reading_activity.ts';
+import { activityOn, parseDayKey, readingAutonomy, sum, sumCounts } from './reading_activity.ts';
+import type { ReadingLearningStore } from './reading_learning_store.ts';
+import type { ReadingMetricDay } from './reading_metric_day.ts';
+import { newestFirst, ReadingRound } from './reading_round.ts';
+import type { SecondsByDay } from './reading_time.ts';
+import { dayKey } from './reading_time.ts';
+
+/** What the reading details of one book show: its rounds, their days, and the seconds for which it was open. */
+export class ReadingDetailData {
+  constructor(
+    readonly bookKey: string,
+    readonly rounds: readonly ReadingRound[],
+    /** Of all books. */
+    readonly metricDays: readonly ReadingMetricDay[],
+    readonly secondsByDay: SecondsByDay,
+    /** The account's other devices could not be asked. */
+    readonly stale: boolean,
+  ) {}
+
+  static async load(store: ReadingLearningStore, bookKey: string): Promise<ReadingDetailData> {
+    const rounds = await store.listRounds({ bookKey });
+    const metricDays = await store.listMetricDays();
+    const seconds = (await store.readingSecondsByBookDay()).get(bookKey) ?? new Map<string, number>();
+    return new ReadingDetailData(bookKey, rounds, metricDays, seconds, store.cloudSyncFailed);
+  }
+
+  get chronologicalRounds(): readonly ReadingRound[] {
+    return newestFirst(this.rounds.filter(({ id }) => id !== '')).reverse();
+  }
+
+  get totalSeconds(): number {
+    return sum([...this.secondsByDay.values()]);
+  }
+
+  get readingDays(): number {
+    return [...this.secondsByDay.values()].filter((seconds) => seconds >= 1).length;
+  }
+
+  get bestDaySeconds(): number {
+    return Math.max(0, ...this.secondsByDay.values());
+  }
+
+  get totals(): ReadingActivityTotals {
+    const seconds = this.totalSeconds;
+    const books = this.rounds.length > 0 || seconds > 0 ? 1 : 0;
+    return { books, rounds: this.chronologicalRounds.length, seconds, ...sumCounts(this.rounds) };
+  }
+
+  /** One entry a day, or one a round where there are several to compare. */
+  activity(perRound: boolean, english: boolean): readonly ReadingActivityDay[] {
+    const rounds = this.chronologicalRounds;
+    if (perRound && rounds.length >= 2) return rounds.map((round, index) => this._roundActivity(round, index, english));
+    const identities = new Set(this.rounds.map(({ identity }) => identity));
+    const days = new Set([
+      ...Array.from(this.secondsByDay).flatMap(([day, seconds]) => (seconds > 0 ? [day] : [])),
+      ...this.metricDays.flatMap(({ roundId, deviceId, day }) => (identities.has(`${roundId}:${deviceId}`) ? [day] : [])),
+    ]);
+    const today = dayKey(new Date());
+    const dates = [...days].filter((day) => day <= today).sort().flatMap((day) => parseDayKey(day) ?? []);
+    // Time may have been counted without a round.
+    const counted = this.rounds.length > 0 ? this.rounds : [new ReadingRound({ bookKey: this.bookKey })];
+    return activityOn(dates, new Map([[this.bookKey, this.secondsByDay]]), counted, this.metricDays).filter(
+      ({ seconds, readChars, activeSeconds }) => seconds > 0 || readChars > 0 || activeSeconds >= 1,
+    );
+  }
+
+  /** The part of the book's time that belongs to one round. A day on which several were read is shared out. */
+  dailySecondsForRound(roundId: string): SecondsByDay {
+    const rounds = this.chronologicalRounds;
+    const wanted = rounds.find(({ id }) => id === roundId);
+    if (!wanted) return new Map();
+    if (rounds.length === 1) return this.secondsByDay;
+    const own = new Map<string, number>();
+    for (const [day, seconds] of this.secondsByDay) {
+      if (seconds <= 0 || !parseDayKey(day)) continue;
+      const readThen = rounds.filter((round, index) => this._wasRead(round, rounds[index + 1], day));
+      const share = shareOf(wanted, readThen.length > 0 ? readThen : rounds.slice(-1), seconds);
+      if (share >= 1) own.set(day, share);
+    }
+    return own;
+  }
+
+  /** The same data narrowed to one round; unchanged for an id that is none. */
+  filterByRound(roundId: string | undefined): ReadingDetailData {
+    const rounds = roundId ? this.rounds.filter(({ id }) => id === roundId) : [];
+    if (!roundId || rounds.length === 0) return this;
+    const metricDays = this.metricDays.filter((day) => day.roundId === roundId);
+    return new ReadingDetailData(this.bookKey, rounds, metricDays, this.dailySecondsForRound(roundId), this.stale);
+  }
+
+  private _wasRead(round: ReadingRound, next: ReadingRound | undefined, day: string): boolean {
+    if (this.metricDays.some((metric) => metric.roundId === round.id && metric.day === day)) return true;
+    const end = round.finishedAt ?? next?.startedAt ?? round.updatedAt;
+    return dayKey(round.startedAt) <= day && day <= dayKey(end);
+  }
+
+  private _roundActivity(round: ReadingRound, index: number, english: boolean): ReadingActivityDay {
+    const end = round.finishedAt ?? round.updatedAt;
+    const date = new Date(end.getFullYear(), end.getMonth(), end.getDate());
+    const dateLabel = readingRoundDateLabel(end, english);
+    return {
+      date,
+      seconds: sum([...this.dailySecondsForRound(round.id).values()]),
+      ...sumCounts([round]),
+      autonomy: readingAutonomy(round.readChars, round.translatedChars, round.wordLookups),
+      label: `${date.getMonth() + 1}/${date.getDate()}`,
+      detailTitle: english ? `Round ${index + 1} (${dateLabel}) · Details` : `第 ${index + 1} 轮（${dateLabel}）· 数据详情`,
+      elementKey: `reading-chart-round-${round.id}`,
+    };
+  }
+}
+
+/** How often a book was finished, and when last. */
+export class ReadingCompletionSummary {
+  readonly count: number;
+  readonly latest: Date | undefined;
+
+  constructor(rounds: readonly ReadingRound[]) {
+    const times = rounds.flatMap(({ id, finishedAt }) => (id !== '' && finishedAt ? [finishedAt.getTime()] : []));
+    this.count = times.length;
+    this.latest = times.length > 0 ? new Date(Math.max(...times)) : undefined;
+  }
+}
+
+export function readingRoundDateLabel(time: Date, english: boolean): string {
+  return english ? formatDate(time) : `${time.getFullYear()}年${time.getMonth() + 1}月${time.getDate()}日`;
+}
+
+/** A round's seconds of a day that these rounds share, by how much was done in each. */
+function shareOf(wanted: ReadingRound, rounds: readonly ReadingRound[], seconds: number): number {
+  if (!rounds.includes(wanted)) return 0;
+  if (rounds.length === 1) return seconds;
+  const total = sum(rounds.map(weightOf));
+  // Nothing tells them apart: the first one has it all.
+  if (total === 0) return rounds[0] === wanted ? seconds : 0;
+  return Math.round((seconds * weightOf(wanted)) / total);
+}
+
+function weightOf({ activeSeconds, readChars, wordLookups, sentenceLookups, paragraphLookups }: ReadingRound): number {
+  const lookups = wordLookups + sentenceLookups + paragraphLookups;
+  return [activeSeconds, readChars, lookups].find((weight) => weight >= 1) ?? 0;
+}
