@@ -26,8 +26,6 @@ type ResourceReader = (path: string) => Promise<Uint8Array<ArrayBuffer> | undefi
  */
 interface Entry {
   readonly sections: Set<number>;
-  /** Undefined until asked for; "unusable" for what can't be shown. */
-  size?: Size | 'unusable';
   pendingSize?: Promise<Size | undefined>;
   image?: RasterImage;
   pendingImage?: Promise<RasterImage | undefined>;
@@ -50,6 +48,11 @@ export class ImageStore {
   private readonly _readResource: ResourceReader;
   private readonly _readImageResource: ResourceReader;
   private readonly _entries = new Map<string, Entry>();
+  /**
+   * "unusable" for what can't be shown. Kept when all else is dropped: a new layout would wait for every file of the
+   * section again, and for whatever is being decoded.
+   */
+  private readonly _sizes = new Map<string, Size | 'unusable'>();
   /** Files by path, the oldest first. */
   private readonly _sources = new Map<string, Uint8Array<ArrayBuffer>>();
   private _queueTail: Promise<unknown> = Promise.resolve();
@@ -65,15 +68,15 @@ export class ImageStore {
 
   /** Size in pixels; undefined for what can't be shown, which is remembered. */
   async sizeOf(path: string): Promise<Size | undefined> {
+    const known = this._sizes.get(path);
+    if (known) return known === 'unusable' ? undefined : known;
     const entry = this._entryOf(path);
-    if (entry.size !== undefined) return entry.size === 'unusable' ? undefined : entry.size;
     entry.pendingSize ??= this._queue(path, entry, async (bytes) => {
-      const size = bytes && (isSvg(path, bytes) ? await readSvgSize(bytes) : readImageSize(bytes));
-      entry.size = size && isUsable(size) ? size : 'unusable';
-      return entry.size === 'unusable' ? undefined : size;
+      return this._noteSize(path, bytes && (isSvg(path, bytes) ? await readSvgSize(bytes) : readImageSize(bytes)));
     }).then((size) => {
-      entry.size ??= 'unusable';
       delete entry.pendingSize;
+      // The file could not be read, unless the path was dropped meanwhile.
+      if (!size && this._isCurrent(path, entry)) this._noteSize(path, undefined);
       return size;
     });
     return entry.pendingSize;
@@ -138,6 +141,12 @@ export class ImageStore {
     return this._entries.get(path) === entry;
   }
 
+  private _noteSize(path: string, size: Size | undefined): Size | undefined {
+    const usable = size && isUsable(size) ? size : undefined;
+    this._sizes.set(path, usable ?? 'unusable');
+    return usable;
+  }
+
   private _drop(path: string): void {
     this.release(path);
     this._entries.delete(path);
@@ -199,10 +208,8 @@ export class ImageStore {
     makeRoom: (() => boolean) | undefined,
   ): Promise<RasterImage | undefined> {
     if (!bytes || isSvg(path, bytes)) return undefined;
-    const source = readImageSize(bytes);
-    if (!source) return undefined;
-    entry.size = isUsable(source) ? source : 'unusable';
-    if (entry.size === 'unusable' || targetWidth <= 0) return undefined;
+    const source = this._noteSize(path, readImageSize(bytes));
+    if (!source || targetWidth <= 0) return undefined;
 
     const size = decodedSize(source, targetWidth);
     const needed = bytesIn(size);
