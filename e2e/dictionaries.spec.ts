@@ -5,7 +5,7 @@ import { expect, test } from './testing.ts';
 const testPage = 'e2e/pages/dictionaries.html';
 const ready = () => 'dictionaryTools' in window;
 
-test('once the app is installed, words have their meanings without a network, and at once', async ({ page, baseURL }) => {
+test('once the app is installed, words have their meanings without a network, at once', async ({ page, baseURL }) => {
   const server = await preview({
     logLevel: 'silent',
     build: { outDir: `node_modules/.cache/vuna/e2e-${new URL(baseURL!).port}` },
@@ -25,7 +25,7 @@ test('once the app is installed, words have their meanings without a network, an
     const dictionary = (await new DictRouter(files).openForLanguage('en'))!;
     const times: number[] = [];
     const meanings: string[] = [];
-    for (const word of ['Prince', 'went', 'left', 'don’t', 'prince’s', 'colour', 'March', 'cloud', 'Although', 'rode']) {
+    for (const word of 'Prince went left don’t prince’s colour March cloud Although rode'.split(' ')) {
       const start = performance.now();
       meanings.push((await dictionary.lookup(word))!.translation.split('；')[0]!);
       times.push(performance.now() - start);

@@ -13,8 +13,8 @@ export function addDictionaryPacks(service: LocalService): void {
     'GET',
     '/api/app/v1/dict-packs',
     accounts.only(() => {
-      const list = packs.map((pack) => ({ ...pack, name: names[pack.lang], url: `/api/app/v1/dict-packs/${pack.lang}/file` }));
-      return succeeded({ packs: list });
+      const addressOf = (lang: string) => `/api/app/v1/dict-packs/${lang}/file`;
+      return succeeded({ packs: packs.map((pack) => ({ ...pack, name: names[pack.lang], url: addressOf(pack.lang) })) });
     }),
   );
 

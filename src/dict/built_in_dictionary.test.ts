@@ -29,7 +29,8 @@ test.each([
   ['does', 'do', '做'],
   ['colour', 'colour', '颜色'],
 ])('%s leads to %s', async (word, headword, meaning) => {
-  expect(await dictionary.lookup(word)).toMatchObject({ word: headword, translation: expect.stringContaining(meaning) });
+  const translation = expect.stringContaining(meaning);
+  expect(await dictionary.lookup(word)).toMatchObject({ word: headword, translation });
 });
 
 test.each([

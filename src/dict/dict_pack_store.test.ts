@@ -33,7 +33,8 @@ async function openStore(connection = new ServiceConnection(), device: FakeDevic
 /** A pack as the service offers it. */
 async function pack(translation: string, lang = 'es') {
   const file = gzipSync(await dictionaryFile([{ word: 'casa', translation }], { lang }));
-  return { file, row: { lang: 'es', version: '2', size: file.length, sha256: await sha256Hex(new Uint8Array(file)), url: filePath } };
+  const sha256 = await sha256Hex(new Uint8Array(file));
+  return { file, row: { lang: 'es', version: '2', size: file.length, sha256, url: filePath } };
 }
 
 const download = (file: Uint8Array) => replaced(() => new Response(new Uint8Array(file)));
@@ -52,7 +53,8 @@ test('a pack is listed, downloaded, read offline, found again, updated and delet
 
   const later = await openStore(connection, device.restart());
   const { row, file } = await pack('新');
-  service.on('GET', listPath, () => succeeded({ packs: [{ ...row, lang: ' ES ', sha256: row.sha256.toUpperCase() }, 7] }));
+  const written = { ...row, lang: ' ES ', sha256: row.sha256.toUpperCase() };
+  service.on('GET', listPath, () => succeeded({ packs: [written, 7] }));
   await later.store.ensureLoaded();
   expect(later.store.snapshot('es')).toMatchObject({ installedVersion: '1', updateAvailable: true });
   service.disturb(filePath, download(file));
@@ -79,6 +81,10 @@ test('whatever goes wrong, the old pack still answers and the reader is told wha
     service.disturb(filePath, download(file));
   };
   const refusal = replaced(() => new Response('', { status: 403 }));
+  const refuseBoth = () => {
+    service.disturb(filePath, refusal);
+    service.on('GET', listPath, () => failed(500, 500, ''));
+  };
   const cases: [string, () => unknown, string][] = [
     ['another hash', () => list(sound.file, { sha256: 'f'.repeat(64) }), '校验失败，已保留原词包'],
     ['another size', () => list(sound.file, { size: 5 }), '校验失败，已保留原词包'],
@@ -87,7 +93,7 @@ test('whatever goes wrong, the old pack still answers and the reader is told wha
     ['no words', () => list(wordless), '词典文件不完整或语言不匹配'],
     ['no connection', () => service.disturb(filePath, lost), '下载失败，请重试'],
     ['refused twice', () => service.disturb(filePath, refusal, 2), '下载失败，请重试'],
-    ['no new list', () => (service.disturb(filePath, refusal), service.on('GET', listPath, () => failed(500, 500, ''))), '词包清单刷新失败，请重试'],
+    ['no new list', refuseBoth, '词包清单刷新失败，请重试'],
     ['not listed', () => service.on('GET', listPath, () => succeeded({ packs: [] })), '词包清单里没有该语言'],
   ];
   for (const [name, prepare, message] of cases) {
@@ -131,7 +137,7 @@ test('without a list, a download says so instead of denying the pack, and the ne
   expect([store.manifestError, store.infoFor('es')?.version]).toEqual([undefined, '1']);
 });
 
-test.each(['stop', 'fail'] as const)('an update broken by a "%s" at any step leaves the old pack or the new one', async (kind) => {
+test.each(['stop', 'fail'] as const)('an update that a "%s" breaks leaves the old pack or the new one', async (kind) => {
   const connection = new ServiceConnection();
   const before = await openStore(connection);
   await before.store.ensureLoaded();

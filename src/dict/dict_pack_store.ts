@@ -22,7 +22,7 @@ export interface DictPackOptions {
   readonly downloadBytes: (url: string, onProgress: DownloadProgress) => Promise<Uint8Array<ArrayBuffer>>;
 }
 
-/** The downloadable dictionaries: which there are, which are installed, and what is under way. One for the whole app. */
+/** The downloadable dictionaries: which there are, what is installed and what is under way. One for the whole app. */
 export class DictPackStore extends ChangeNotifier {
   private _manifest: ReadonlyMap<string, DictPackInfo> = new Map();
   private _manifestError: string | undefined;
@@ -130,8 +130,9 @@ export class DictPackStore extends ChangeNotifier {
     await router.installFromFile(info.lang, incoming);
     this._setInstalled(info.lang, { version: info.version, sha256 });
     this._progress.set(info.lang, 1);
-    // Without it the pack works all the same; the next start only can't tell its version.
-    await files.write('support', metaFile(info.lang), JSON.stringify({ version: info.version, sha256 })).catch((error) => {
+    const meta = JSON.stringify({ version: info.version, sha256 });
+    await files.write('support', metaFile(info.lang), meta).catch((error: unknown) => {
+      // The pack works all the same; the next start only can't tell its version.
       debugLog(`dict pack ${info.lang} has no meta file: ${describeError(error)}`);
     });
   }
@@ -171,8 +172,9 @@ export class DictPackStore extends ChangeNotifier {
 
   private async _loadManifest(): Promise<void> {
     try {
-      const packs = objectsOf(await this._options.fetchManifest()).map(readDictPackInfo);
-      this._manifest = new Map(packs.filter(({ lang }) => dictPackLanguages.includes(lang)).map((info) => [info.lang, info]));
+      const listed = objectsOf(await this._options.fetchManifest()).map(readDictPackInfo);
+      const packs = listed.filter(({ lang }) => dictPackLanguages.includes(lang));
+      this._manifest = new Map(packs.map((info) => [info.lang, info]));
       this._manifestError = undefined;
       this._loaded = true;
     } catch (error) {

@@ -45,7 +45,8 @@ test('a word is found as written, in lower case, and through its base form, whic
 });
 
 test('a dictionary may have no examples; languages without a dictionary have none', async () => {
-  const router = new DictRouter(new FakeDevice().files, await builtIn(word('词'), ['word', 'phonetic', 'translation', 'lemma']));
+  const dictionary = await builtIn(word('词'), ['word', 'phonetic', 'translation', 'lemma']);
+  const router = new DictRouter(new FakeDevice().files, dictionary);
   expect(await (await router.openForLanguage('en'))!.lookup('word')).toMatchObject({ translation: '词', examples: [] });
   expect(await Promise.all(['ja', 'zh', 'es', 'es-ES'].map((lang) => router.openForLanguage(lang)))).toEqual(
     Array.from({ length: 4 }),

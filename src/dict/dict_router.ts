@@ -33,8 +33,10 @@ export class DictRouter {
         throw error;
       });
     }
-    if (!dictPackLanguages.includes(lang) || !(await this._files.exists('support', this.installedFile(lang)))) return undefined;
-    return SqliteDictService.open(this._thread, this.installedFile(lang));
+    if (!dictPackLanguages.includes(lang)) return undefined;
+    const installed = this.installedFile(lang);
+    if (!(await this._files.exists('support', installed))) return undefined;
+    return SqliteDictService.open(this._thread, installed);
   }
 
   /** Where a language's pack lies among the support files, once it is installed. */
@@ -59,13 +61,14 @@ export class DictRouter {
 
   private async _openEnglish(): Promise<SqliteDictService> {
     await this._thread.change(english, async () => {
-      const isThere = await this._files.exists('support', english);
-      if (isThere && (await this._files.readText('support', englishMark).catch(() => '')) === this._builtIn.sha256) return;
+      const { sha256 } = this._builtIn;
+      const mark = await this._files.readText('support', englishMark).catch(() => undefined);
+      if (mark === sha256 && (await this._files.exists('support', english))) return;
       const content = await this._builtIn.load();
-      if ((await sha256Hex(content)) !== this._builtIn.sha256) throw new Error('The dictionary is not of this version.');
+      if ((await sha256Hex(content)) !== sha256) throw new Error('The dictionary is not of this version.');
       await this._files.write('support', english, content);
       // Last: a copy that broke off is made again.
-      await this._files.write('support', englishMark, this._builtIn.sha256);
+      await this._files.write('support', englishMark, sha256);
     });
     return SqliteDictService.open(this._thread, english);
   }

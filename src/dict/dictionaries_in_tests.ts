@@ -8,10 +8,12 @@ export interface TestRow {
   readonly examples?: string;
 }
 
+const allColumns = ['word', 'phonetic', 'translation', 'lemma', 'examples'];
+
 /** The file of a small dictionary. Without a language it has no table that names one. */
 export async function dictionaryFile(
   rows: readonly TestRow[],
-  { lang, columns = ['word', 'phonetic', 'translation', 'lemma', 'examples'] }: { lang?: string; columns?: string[] } = {},
+  { lang, columns = allColumns }: { lang?: string; columns?: string[] } = {},
 ): Promise<Uint8Array<ArrayBuffer>> {
   const sqlite3 = await sqlite3InitModule();
   const database = new sqlite3.oo1.DB(':memory:');

@@ -32,7 +32,8 @@ function setUp() {
 
 test('of two quick requests only the second is heard, and its end is the one that counts', async () => {
   const { engine, service } = setUp();
-  expect(await Promise.all([service.speak('one', 'fr', 1), service.speak('two', 'en-GB', 0.85)])).toEqual([false, true]);
+  const both = [service.speak('one', 'fr', 1), service.speak('two', 'en-GB', 0.85)];
+  expect(await Promise.all(both)).toEqual([false, true]);
   expect(engine.calls).toEqual(['stop', 'language en-US', 'rate 0.85', 'speak two']);
 
   expect(await service.speak('three', 'en', 1)).toBe(true);
@@ -70,12 +71,14 @@ test('a refusal, a failure or an engine that never answers holds up nothing', as
 });
 
 test('each language has its locale and its voice', () => {
-  expect(['zh-HK', 'zh-Hans', 'de', 'pt', 'constructor'].map(ttsLocaleFor)).toEqual(['zh-TW', 'zh-CN', 'de-DE', 'pt', 'constructor']);
+  const codes = ['zh-HK', 'zh-Hans', 'de', 'pt', 'constructor'];
+  expect(codes.map(ttsLocaleFor)).toEqual(['zh-TW', 'zh-CN', 'de-DE', 'pt', 'constructor']);
   const voices = [
     { lang: 'en-GB', localService: true },
     { lang: 'en-US', localService: false },
     { lang: 'es_MX', localService: true },
     { lang: 'en_US', localService: true },
   ];
-  expect(['en-US', 'es-ES', 'fr-FR'].map((locale) => chooseVoice(voices, locale))).toEqual([voices[3], voices[2], undefined]);
+  const chosen = ['en-US', 'es-ES', 'fr-FR'].map((locale) => chooseVoice(voices, locale));
+  expect(chosen).toEqual([voices[3], voices[2], undefined]);
 });

@@ -28,10 +28,12 @@ export class SystemTtsService {
         if (!isCurrent()) return false;
         const engine = (this._engine ??= this._createEngine());
         const locale = ttsLocaleFor(lang);
-        for (const prepare of [() => engine.stop(), () => engine.setLanguage(locale), () => engine.setSpeechRate(rate)]) {
-          await inTime(prepare());
-          if (!isCurrent()) return false;
-        }
+        await inTime(engine.stop());
+        if (!isCurrent()) return false;
+        await inTime(engine.setLanguage(locale));
+        if (!isCurrent()) return false;
+        await inTime(engine.setSpeechRate(rate));
+        if (!isCurrent()) return false;
         this.speaking.value = true;
         const accepted = await inTime(
           engine.speak(text, () => {

@@ -17,7 +17,8 @@ test.each([
 });
 
 const now = new Date(2026, 2, 10, 12);
-const round = (id: string, startedAt: Date, bookKey = 'a') => new ReadingRound({ id, bookKey, startedAt, deviceId: 'd' });
+const round = (id: string, startedAt: Date, bookKey = 'a') =>
+  new ReadingRound({ id, bookKey, startedAt, deviceId: 'd' });
 const day = (roundId: string, key: string, readChars: number, translatedChars = 0) =>
   new ReadingMetricDay({ roundId, deviceId: 'd', day: key, readChars, translatedChars });
 

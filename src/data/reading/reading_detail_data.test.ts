@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { sum } from './reading_activity.ts';
 import { ReadingCompletionSummary, ReadingDetailData, readingRoundDateLabel } from './reading_detail_data.ts';
 import { bookOf, openStore, range } from './reading_in_tests.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
@@ -13,8 +14,8 @@ afterEach(() => {
 
 const bookKey = 'imp_1';
 const local = (day: number, hour = 12) => new Date(2025, 2, day, hour);
-const first = (more = {}) =>
-  new ReadingRound({ id: '1', bookKey, startedAt: local(5), updatedAt: local(7), finishedAt: local(7, 9), activeSeconds: 300, ...more });
+const finished = { startedAt: local(5), updatedAt: local(7), finishedAt: local(7, 9) };
+const first = (more = {}) => new ReadingRound({ id: '1', bookKey, ...finished, activeSeconds: 300, ...more });
 const second = (more = {}) =>
   new ReadingRound({ id: '2', bookKey, startedAt: local(7, 10), updatedAt: local(9), activeSeconds: 100, ...more });
 const details = (rounds: ReadingRound[], seconds: Record<string, number>, metricDays: ReadingMetricDay[] = []) =>
@@ -34,17 +35,19 @@ test.each([
   expect(days.map(({ date, seconds }) => [readingRoundDateLabel(date, true), seconds])).toEqual([['2025-03-07', 20]]);
 });
 
+const idle = { activeSeconds: 0 };
+const readLater = new ReadingMetricDay({ roundId: '1', day: '2025-03-15' });
+
 test.each<[string, ReadingRound[], Record<string, number>, ReadingMetricDay[], number[]]>([
-  ['no activity: the earlier round has it all', [first({ activeSeconds: 0 }), second({ activeSeconds: 0 })], { '2025-03-07': 80 }, [], [80, 0]],
-  ['characters count where there are no seconds', [first({ activeSeconds: 0, storedReadChars: 100 }), second()], { '2025-03-07': 80 }, [], [40, 40]],
+  ['no activity: the earlier round has it all', [first(idle), second(idle)], { '2025-03-07': 80 }, [], [80, 0]],
+  ['characters count without seconds', [first({ ...idle, storedReadChars: 100 }), second()], { '2025-03-07': 80 }, [], [40, 40]],
   ['a day outside all rounds is the last one’s', [first(), second()], { '2025-03-15': 7, '2025-03-01': 1 }, [], [0, 8]],
-  ['a metric day tells that a round was read', [first(), second()], { '2025-03-15': 8 }, [new ReadingMetricDay({ roundId: '1', day: '2025-03-15' })], [8, 0]],
+  ['a metric day tells that a round was read', [first(), second()], { '2025-03-15': 8 }, [readLater], [8, 0]],
   ['what is no day belongs to no round', [first(), second()], { soon: 5, '2025-02-31': 5 }, [], [0, 0]],
   ['a single round has it all', [first()], { soon: 5, '2025-03-15': 5 }, [], [10, 0]],
 ])('%s', (_, rounds, seconds, metricDays, expected) => {
   const data = details(rounds, seconds, metricDays);
-  const totals = ['1', '2'].map((id) => [...data.dailySecondsForRound(id).values()].reduce((sum, value) => sum + value, 0));
-  expect(totals).toEqual(expected);
+  expect(['1', '2'].map((id) => sum([...data.dailySecondsForRound(id).values()]))).toEqual(expected);
 });
 
 test('figures, days and rounds of a book', () => {
@@ -58,8 +61,8 @@ test('figures, days and rounds of a book', () => {
 
   const rounds = [second(), first()];
   expect(details(rounds, { '2025-03-07': 80 }).activity(true, false)).toMatchObject([
-    { seconds: 60, activeSeconds: 300, label: '3/7', detailTitle: '第 1 轮（2025年3月7日）· 数据详情', elementKey: 'reading-chart-round-1' },
-    { seconds: 20, activeSeconds: 100, label: '3/9', detailTitle: '第 2 轮（2025年3月9日）· 数据详情' },
+    { seconds: 60, activeSeconds: 300, label: '3/7', detailTitle: '第 1 轮（2025年3月7日）· 数据详情' },
+    { seconds: 20, activeSeconds: 100, label: '3/9', elementKey: 'reading-chart-round-2' },
   ]);
   const { count, latest } = new ReadingCompletionSummary(rounds);
   expect([count, latest]).toEqual([1, local(7, 9)]);

@@ -53,15 +53,14 @@ export class ReadingDetailData {
     const rounds = this.chronologicalRounds;
     if (perRound && rounds.length >= 2) return rounds.map((round, index) => this._roundActivity(round, index, english));
     const identities = new Set(this.rounds.map(({ identity }) => identity));
-    const days = new Set([
-      ...Array.from(this.secondsByDay).flatMap(([day, seconds]) => (seconds > 0 ? [day] : [])),
-      ...this.metricDays.flatMap(({ roundId, deviceId, day }) => (identities.has(`${roundId}:${deviceId}`) ? [day] : [])),
-    ]);
+    const metricDays = this.metricDays.filter(({ roundId, deviceId }) => identities.has(`${roundId}:${deviceId}`));
+    const timedDays = [...this.secondsByDay].filter(([, seconds]) => seconds > 0);
+    const days = new Set([...timedDays.map(([day]) => day), ...metricDays.map(({ day }) => day)]);
     const today = dayKey(new Date());
     const dates = [...days].filter((day) => day <= today).sort().flatMap((day) => parseDayKey(day) ?? []);
     // Time may have been counted without a round.
     const counted = this.rounds.length > 0 ? this.rounds : [new ReadingRound({ bookKey: this.bookKey })];
-    return activityOn(dates, new Map([[this.bookKey, this.secondsByDay]]), counted, this.metricDays).filter(
+    return activityOn(dates, new Map([[this.bookKey, this.secondsByDay]]), counted, metricDays).filter(
       ({ seconds, readChars, activeSeconds }) => seconds > 0 || readChars > 0 || activeSeconds >= 1,
     );
   }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { atEveryStep } from '../../platform/testing/faults.ts';
+import { bearer } from '../session/session_manager.ts';
 import { ServiceConnection } from '../testing/service_connection.ts';
 import { ReadingTimeTracker } from './reading_time_tracker.ts';
 
@@ -11,8 +12,8 @@ beforeEach(() => {
 });
 
 function setUp(device = new FakeDevice(), readerBootstrap = true) {
-  const { session, service } = new ServiceConnection({ device, readerBootstrap });
-  return { device, session, service, tracker: new ReadingTimeTracker(session, device.preferences) };
+  const { session, service, client } = new ServiceConnection({ device, readerBootstrap });
+  return { device, session, service, client, tracker: new ReadingTimeTracker(session, device.preferences) };
 }
 
 const pass = (seconds: number) => vi.advanceTimersByTime(seconds * 1000);
@@ -56,7 +57,7 @@ test('a paused book and a page out of sight count nothing', () => {
 });
 
 test('nothing is counted for nobody, or once the account has changed', async () => {
-  const { device, session, service, tracker } = setUp(new FakeDevice(), false);
+  const { device, session, service, client, tracker } = setUp(new FakeDevice(), false);
   tracker.start('7');
   pass(10);
   expect(device.preferences.keys()).toEqual([]);
@@ -67,10 +68,8 @@ test('nothing is counted for nobody, or once the account has changed', async () 
   tracker.start('7');
   pass(5);
   service.accounts.revoke(reader);
-  const request = { method: 'GET', url: 'http://service.test/api/app/v1/dict-packs' } as const;
-  await session
-    .authenticatedSend(new ServiceConnection({ service }).client, (token) => ({ ...request, headers: { Authorization: token } }))
-    .catch(() => {});
+  const url = 'http://service.test/api/app/v1/dict-packs';
+  await session.authenticatedSend(client, (token) => ({ method: 'GET', url, headers: bearer(token) })).catch(() => {});
   pass(10);
   tracker.resume();
   pass(10);

@@ -9,7 +9,7 @@ import { dailyPrefix, dayKey, decodeDaily, totalPrefix } from './reading_time.ts
 /** What is counted at a time, in seconds; a shorter rest before a pause is lost. */
 const interval = 5;
 
-/** Counts the seconds for which a book is open, for the device's reader, in all and by day. Each reading screen has one. */
+/** Counts the seconds for which a reading screen has a book open, for the device's reader, in all and by day. */
 export class ReadingTimeTracker {
   private _bookId: string | undefined;
   private _scope: SessionScope | undefined;
@@ -66,8 +66,9 @@ export class ReadingTimeTracker {
 
   private _count(): void {
     const owner = this._scope?.userId;
+    if (this._bookId === undefined || owner === undefined || !this._isCurrent()) return;
     // Whoever can't see the page isn't reading it, even if the screen hasn't heard of it yet.
-    if (this._bookId === undefined || owner === undefined || !this._isCurrent() || appLifecycle.value !== 'resumed') return;
+    if (appLifecycle.value !== 'resumed') return;
     const today = dayKey(new Date());
     const days = new Map(ReadingTimeTracker.readDaily(this._preferences, this._bookId, owner));
     days.set(today, (days.get(today) ?? 0) + interval);
