@@ -71,15 +71,14 @@ async function draw(page: Page, name: string, mode: PageMode, options: SceneOpti
 
 async function measure(page: Page): Promise<void> {
   await setUp(page, phone);
-  const session = await page.context().newCDPSession(page);
-  await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
-  console.log(`Script time of a frame, ${slowdown} times slowed:`);
+  console.log(`Script time of a frame, times ${slowdown} for a phone:`);
   for (const mode of ['simulation', 'cover', 'slide'] as const) {
-    const times = await page.evaluate(async (m) => (await window.scene).frameTimes(m, 7), mode);
-    const at = (share: number) => times.toSorted((a, b) => a - b)[Math.floor(share * (times.length - 1))]!.toFixed(1);
+    const times = await page.evaluate(async (m) => (await window.scene).frameTimes(m, 10), mode);
+    const sorted = times.toSorted((a, b) => a - b);
+    const at = (share: number) => (sorted[Math.floor(share * (times.length - 1))]! * slowdown).toFixed(1);
     console.log(`  ${mode}: median ${at(0.5)} ms, 95 % under ${at(0.95)} ms`);
   }
-  await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  await setUp(page, { ...phone, dpr: 1 });
   const memory = await page.evaluate(async () => (await window.scene).memoryOver(500));
   console.log(`Memory of the text library after each hundred turns: ${memory.map((b) => b / 2 ** 20).join(', ')} MiB`);
 }

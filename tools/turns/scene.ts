@@ -109,10 +109,10 @@ export class Scene {
     });
   }
 
-  /** Script time of each frame of a turn in milliseconds, the median of several runs. */
+  /** Script time of each frame of a turn in milliseconds: the least of several runs, as other programs only add to it. */
   async frameTimes(mode: PageMode, runs: number): Promise<number[]> {
     const gl = this._surface.element.getContext('webgl2')!;
-    const times: number[][] = [];
+    const times: number[] = [];
     for (let run = 0; run < runs; run++) {
       const { turn, clock } = this._newTurn(mode);
       void turn.animateTurn(run % 2 === 0 ? 'next' : 'prev');
@@ -121,13 +121,13 @@ export class Scene {
         const start = performance.now();
         clock.run(frame * frameInterval);
         this._draw(turn);
-        (times[frame] ??= []).push(performance.now() - start);
+        times[frame] = Math.min(performance.now() - start, times[frame] ?? Infinity);
         // Else the graphics processor's own time would hold up the next frame.
         gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
       }
       turn.dispose();
     }
-    return times.map((each) => each.toSorted((a, b) => a - b)[each.length >> 1]!);
+    return times;
   }
 
   /** Plays turns with freshly painted pages, and tells how large the library's memory is after each hundred. */
