@@ -50,11 +50,11 @@ export class TestReader {
   /** Waits until the reader rests on a page that is laid out. A scrolled place is told 200 ms later. */
   async settle({ scrolled = false } = {}): Promise<void> {
     const { engine } = this;
-    if (scrolled && engine.isFlowing) await wait(220);
     for (let told = -1; told !== this.locations.length; ) {
       told = this.locations.length;
       do await wait(5);
       while (engine.isOpen && !this._isAtRest);
+      if (scrolled && engine.isFlowing) await wait(220);
     }
   }
 
