@@ -20,7 +20,7 @@ export interface AutoPageConfig {
 }
 
 /** What the auto pager needs of the open book. */
-export interface AutoPagerHooks {
+interface AutoPagerHooks {
   /** True when the page moved. */
   turnPage(): Promise<boolean>;
   pageLineRects(): readonly Rect[];
@@ -34,9 +34,9 @@ export interface AutoPagerHooks {
 }
 
 /** "manual": somebody stopped it. "end": there is nothing more to read. */
-export type AutoPageStopReason = 'manual' | 'end';
+type AutoPageStopReason = 'manual' | 'end';
 
-export interface AutoPagerListener {
+interface AutoPagerListener {
   onStopped(reason: AutoPageStopReason): void;
   /** From 0 to 1: how much of the page's time, or of a screen, has passed. */
   onProgress(progress: number): void;
@@ -295,7 +295,7 @@ export class AutoPager {
   }
 }
 
-export function clampAutoPageSpeed(speed: number): number {
+function clampAutoPageSpeed(speed: number): number {
   return Number.isFinite(speed) ? clamp(speed, 0.5, 3) : 1;
 }
 
@@ -305,6 +305,6 @@ export function autoPageDwell(speed: number): number {
 }
 
 /** One view height in the time that a page would stay. */
-export function autoPageScrollPxPerSec(speed: number, viewportHeight: number): number {
+function autoPageScrollPxPerSec(speed: number, viewportHeight: number): number {
   return (Math.max(1, viewportHeight) / autoPageDwell(speed)) * 1000;
 }

@@ -9,16 +9,6 @@ export class Generations {
   private _navigationGeneration = 0;
   private _windowGeneration = 0;
 
-  /** A book is open, though its first page may not show yet. */
-  get isOpen(): boolean {
-    return this._isOpen;
-  }
-
-  /** Rises when a book closes and when its layout starts anew. */
-  get openGeneration(): number {
-    return this._openGeneration;
-  }
-
   /** Rises whenever somebody goes elsewhere; only the newest jump arrives. */
   get navigationGeneration(): number {
     return this._navigationGeneration;

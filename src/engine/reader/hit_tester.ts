@@ -63,7 +63,7 @@ export interface VisibleSection {
   resolveHref(href: string): string;
 }
 
-export interface HitTesterOptions {
+interface HitTesterOptions {
   readonly fragments: readonly PageFragment[];
   readonly segmenter: TextSegmenter;
   readonly bookLanguage: string;

@@ -10,7 +10,7 @@ import { textFragmentsOf, textOfLine } from './text_fragments.ts';
 const tolerance = 0.5;
 
 /** Where a place shows in a laid-out section. */
-export interface ShownLine {
+interface ShownLine {
   readonly block: number;
   /** Of a table the row; 0 for a picture. */
   readonly line: number;

@@ -2,6 +2,7 @@ import type { Color } from '../../common/color.ts';
 import type { Picture } from '../../skia/picture.ts';
 import type { PageLayout } from '../layout/page_layout.ts';
 import { PagePainter } from '../paint/page_painter.ts';
+import { SmallText } from '../paint/small_text.ts';
 import type { AnnotationMarks } from './annotation_marks.ts';
 import type { EngineContext } from './engine_context.ts';
 import type { OpenBook } from './open_book.ts';
@@ -11,12 +12,16 @@ import type { WholeBookCount } from './whole_book_count.ts';
 
 /** Paints a page with its chapter above, its number below and the reader's marks. */
 export class PagePainting {
+  private _smallText: SmallText | undefined;
+
   constructor(
     private readonly _context: EngineContext,
     private readonly _book: OpenBook,
     private readonly _sections: Sections,
     private readonly _marks: AnnotationMarks,
     private readonly _count: WholeBookCount,
+    /** A page was painted without its header, whose letters have come since. */
+    private readonly _onLettersCame: () => void,
   ) {}
 
   get rtl(): boolean {
@@ -50,6 +55,10 @@ export class PagePainting {
       insetLeft: insets.left,
       insetRight: insets.right,
     };
-    return new PagePainter(geometry, this._book.fonts.fonts, this._book.info.language);
+    const { fonts } = this._book.fonts;
+    if (this._smallText?.fonts !== fonts) {
+      this._smallText = new SmallText(fonts, this._book.info.language, this._onLettersCame);
+    }
+    return new PagePainter(geometry, this._smallText);
   }
 }

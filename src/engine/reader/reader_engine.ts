@@ -36,7 +36,7 @@ import { ViewSettings } from './view_settings.ts';
 import { WholeBookPagesCache } from './whole_book_pages_cache.ts';
 
 /** Plays a turn for the engine and answers whether the reader moved. */
-export type TurnPlayer = (direction: TurnDirection, source: TurnSource) => Promise<boolean>;
+type TurnPlayer = (direction: TurnDirection, source: TurnSource) => Promise<boolean>;
 
 export interface ReaderEngineStores {
   /** Without one, locations are built at each opening. */

@@ -58,7 +58,10 @@ export class ReadingSession {
     const { count } = this;
     const walk = new PageWalk(context, sections, (section) => count.pagesIn(section));
     this.marks = new AnnotationMarks(sections);
-    const painting = new PagePainting(context, book, sections, this.marks, count);
+    const isOpen = context.generations.sameBook();
+    const painting = new PagePainting(context, book, sections, this.marks, count, () => {
+      if (isOpen()) this.repaint();
+    });
     this.pictures = new PagePictures(context, sections, position, walk, painting);
     this.window = new PageWindow(context, sections, position, walk, this.pictures);
     this.navigation = new Navigation(context, book, sections, position, count, arrived);
