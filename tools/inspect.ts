@@ -12,8 +12,10 @@ import { LayoutSpec } from '../src/engine/layout/layout_spec.ts';
 import { PaintSpec } from '../src/engine/layout/paint_spec.ts';
 import type { SectionLayout } from '../src/engine/layout/section_layout.ts';
 import { PagePainter } from '../src/engine/paint/page_painter.ts';
+import { SmallText } from '../src/engine/paint/small_text.ts';
 import { ReaderSettings } from '../src/engine/settings/reader_settings.ts';
 import { BookOpenException } from '../src/engine/worker/book_errors.ts';
+import { appFonts } from '../src/skia/app_fonts.ts';
 import { loadSkiaInNode } from '../src/skia/load_in_node.ts';
 import { rasterise } from '../src/skia/picture.ts';
 
@@ -97,8 +99,7 @@ async function inspect(options: Options): Promise<object> {
       insetLeft: spec.insets.left,
       insetRight: spec.insets.right,
     },
-    undefined,
-    info.language,
+    new SmallText(appFonts(), info.language),
   );
 
   const sections: { index: number; pages: number; error?: string }[] = [];
@@ -155,7 +156,8 @@ async function drawPages(
   title: string,
 ): Promise<void> {
   mkdirSync(folder, { recursive: true });
-  const { width, height, contentWidth } = layout.spec;
+  const { width, height, contentWidth, language } = layout.spec;
+  await appFonts().load(appFonts().planLabel(`${title} 0123456789/`, language).files);
   for (const picture of layout.blocks.flatMap((block) => block.allPictures)) {
     picture.image = await images.load(picture.path, Math.round(contentWidth * paint.dpr));
   }

@@ -10,6 +10,7 @@ import type { PageFragment, PageLayout } from '../layout/page_layout.ts';
 import { PaintSpec } from '../layout/paint_spec.ts';
 import { TextMap } from '../layout/text_map.ts';
 import { PagePainter } from './page_painter.ts';
+import { SmallText } from './small_text.ts';
 
 setUpSkia();
 beforeAll(() => appFonts().load(appFonts().planLabel('A').files));
@@ -112,9 +113,12 @@ test.each([
 });
 
 test('a header waits for its letters instead of showing boxes', async () => {
-  const painter = new PagePainter(geometry, appFonts(), 'ko');
+  let painter!: PagePainter;
+  const cameOnce = new Promise<void>((resolve) => {
+    painter = new PagePainter(geometry, new SmallText(appFonts(), 'ko', resolve));
+  });
   const paint = () => painter.paint(pageOf(), spec, undefined, '', '첫 번째 장');
   expect(inkedRows(paint())).toEqual([]);
-  await appFonts().load(appFonts().planLabel('첫 번째 장', 'ko').files);
+  await cameOnce;
   expect(inkedRows(paint())).toHaveLength(1);
 });

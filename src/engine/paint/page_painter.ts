@@ -1,9 +1,7 @@
 import { clamp } from '../../common/clamp.ts';
 import { withAlpha } from '../../common/color.ts';
 import type { Size } from '../../common/geometry.ts';
-import { appFonts } from '../../skia/app_fonts.ts';
 import type { Canvas } from '../../skia/canvas.ts';
-import type { FontBook } from '../../skia/font_book.ts';
 import type { Paragraph } from '../../skia/paragraph.ts';
 import { Picture } from '../../skia/picture.ts';
 import type { PageLayout } from '../layout/page_layout.ts';
@@ -37,10 +35,9 @@ export class PagePainter {
   readonly geometry: PagePainterGeometry;
   private readonly _smallText: SmallText;
 
-  /** Header and footer are set in `fonts`, which should be those of the book, whose language orders them. */
-  constructor(geometry: PagePainterGeometry, fonts: FontBook = appFonts(), language = '') {
+  constructor(geometry: PagePainterGeometry, smallText = new SmallText()) {
     this.geometry = geometry;
-    this._smallText = new SmallText(fonts, language);
+    this._smallText = smallText;
   }
 
   /** `marks` are underlined; an empty header or footer is left out. The caller owns the picture. */

@@ -1,6 +1,8 @@
 import type { Color } from '../../common/color.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import { appFonts } from '../../skia/app_fonts.ts';
 import type { FontBook } from '../../skia/font_book.ts';
+import type { FontFile } from '../../skia/font_files.ts';
 import { Paragraph } from '../../skia/paragraph.ts';
 
 export interface SmallTextStyle {
@@ -16,29 +18,36 @@ const eastAsian = /[\u3040-\u30ff\u3400-\u9fff]/;
 
 /** Sets the few words on a page that aren't the book's text: headers, footers, what a picture would show. */
 export class SmallText {
-  private readonly _fonts: FontBook;
+  readonly fonts: FontBook;
   private readonly _language: string;
+  private readonly _onLettersCame: () => void;
+  private _fetching = false;
 
-  constructor(fonts: FontBook, language: string) {
-    this._fonts = fonts;
+  /** `fonts` are best the book's own, whose language orders them. */
+  constructor(fonts: FontBook = appFonts(), language = '', onLettersCame: () => void = () => {}) {
+    this.fonts = fonts;
     this._language = language;
+    this._onLettersCame = onLettersCame;
   }
 
   /** Undefined while letters are still being fetched: better no header than boxes. The caller disposes the text. */
   layOut(text: string, style: SmallTextStyle, width: number): Paragraph | undefined {
-    const plans = kinds.map((names) => {
-      const plan = this._fonts.planLabel(text, this._language, names);
-      return { names, plan, missing: this._fonts.missingOf(plan) };
-    });
-    const ready = plans.find(({ missing }) => missing.length === 0);
+    // A book with fonts of its own may lack even numbers, which the app always has.
+    const choices = [this.fonts, appFonts()].flatMap((fonts) =>
+      kinds.map((names) => {
+        const plan = fonts.planLabel(text, this._language, names);
+        return { fonts, names, plan, missing: fonts.missingOf(plan) };
+      }),
+    );
+    const ready = choices.find(({ missing }) => missing.length === 0);
     if (!ready) {
-      this._fonts.load(plans[0]!.missing).catch((error: unknown) => debugLog(`No header yet: ${describeError(error)}`));
+      void this._fetch(choices[0]!.missing);
       return undefined;
     }
     const families = ready.plan.familiesFor(ready.names, eastAsian.test(text));
     const letters = { families, size: style.size, color: style.color };
     return new Paragraph(
-      this._fonts,
+      ready.fonts,
       {
         align: style.align,
         direction: 'ltr',
@@ -50,5 +59,18 @@ export class SmallText {
       [{ text, style: letters }],
       width,
     );
+  }
+
+  private async _fetch(files: readonly FontFile[]): Promise<void> {
+    if (this._fetching) return;
+    this._fetching = true;
+    try {
+      await this.fonts.load(files);
+      this._onLettersCame();
+    } catch (error) {
+      debugLog(`The header lacks its letters: ${describeError(error)}`);
+    } finally {
+      this._fetching = false;
+    }
   }
 }
