@@ -12,6 +12,10 @@ export class MemoryRecords implements Records {
     return this._texts.get(key);
   }
 
+  async getAll(keys: readonly string[]): Promise<readonly (string | undefined)[]> {
+    return keys.map((key) => this._texts.get(key));
+  }
+
   async *find(prefix: string): AsyncGenerator<readonly [string, string]> {
     for (const key of await this.keys()) if (key.startsWith(prefix)) yield [key, this._texts.get(key)!];
   }

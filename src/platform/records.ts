@@ -7,6 +7,8 @@ export type RecordChanges = Readonly<Record<string, string | undefined>>;
  */
 export interface Records {
   get(key: string): Promise<string | undefined>;
+  /** The records under these keys in their order; quicker than one by one. */
+  getAll(keys: readonly string[]): Promise<readonly (string | undefined)[]>;
   /** Every record whose key begins so, in the order of the keys. The page is free to draw while many are read. */
   find(prefix: string): AsyncIterable<readonly [key: string, text: string]>;
   keys(): Promise<readonly string[]>;

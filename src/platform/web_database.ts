@@ -2,8 +2,11 @@ import type { DBSchema, IDBPDatabase } from 'idb';
 import { openDB } from 'idb';
 import type { PreferenceValue } from './preferences.ts';
 
+/** A value, the mark of a removed one, or many that have rested for long. */
+export type StoredPreference = PreferenceValue | null | ReadonlyMap<string, PreferenceValue>;
+
 interface Schema extends DBSchema {
-  preferences: { key: string; value: PreferenceValue };
+  preferences: { key: string; value: StoredPreference };
   records: { key: string; value: string };
   secrets: { key: string; value: { iv: Uint8Array<ArrayBuffer>; data: ArrayBuffer } };
   keys: { key: string; value: CryptoKey };

@@ -1,15 +1,52 @@
-import type { Preferences } from './preferences.ts';
+import { debugLog, describeError } from '../common/debug_log.ts';
+import type { PreferenceValue, Preferences } from './preferences.ts';
 import { StoredPreferences } from './stored_preferences.ts';
-import { storeTogether, type WebDatabase } from './web_database.ts';
+import { storeTogether, type StoredPreference, type WebDatabase } from './web_database.ts';
+
+/**
+ * A value that changes gets a row of its own, but a browser takes long to read thousands of rows. When there are many,
+ * the small values move into this one together; rows written later count more than what it holds.
+ */
+const restingRow = '';
+const mostRows = 100;
+const longestResting = 2000;
 
 export async function openWebPreferences(database: WebDatabase, beforeChange: () => void): Promise<Preferences> {
   const { store } = database.transaction('preferences');
-  const [keys, values] = await Promise.all([store.getAllKeys(), store.getAll()]);
-  return new StoredPreferences(
-    keys.map((key, index) => [key, values[index]!]),
-    async (changes) => {
-      beforeChange();
-      await storeTogether(database, 'preferences', changes);
-    },
-  );
+  const [keys, rows] = await Promise.all([store.getAllKeys(), store.getAll()]);
+  const values = new Map<string, PreferenceValue>();
+  // The resting values come first in the order of the keys.
+  for (const [index, row] of rows.entries()) {
+    if (isResting(row)) for (const [key, value] of row) values.set(key, value);
+    else if (row === null) values.delete(keys[index]!);
+    else values.set(keys[index]!, row);
+  }
+  if (keys.length > mostRows) void putToRest(database, keys, values, beforeChange);
+  return new StoredPreferences(values, async (changes) => {
+    beforeChange();
+    // A removed value may still be among the resting ones.
+    const changed = Object.entries(changes).map(([key, value]) => [key, value === undefined ? null : value]);
+    await storeTogether(database, 'preferences', Object.fromEntries(changed));
+  });
+}
+
+function isResting(row: StoredPreference): row is ReadonlyMap<string, PreferenceValue> {
+  return row instanceof Map;
+}
+
+/** Begins before any other change, so that it can't undo one. */
+async function putToRest(
+  database: WebDatabase,
+  keys: readonly string[],
+  values: ReadonlyMap<string, PreferenceValue>,
+  beforeChange: () => void,
+): Promise<void> {
+  const resting = new Map([...values].filter(([, value]) => typeof value !== 'string' || value.length <= longestResting));
+  const done = keys.filter((key) => resting.has(key) || !values.has(key)).map((key) => [key, undefined]);
+  try {
+    beforeChange();
+    await storeTogether(database, 'preferences', { ...Object.fromEntries(done), [restingRow]: resting });
+  } catch (error) {
+    debugLog(`The preferences keep their rows: ${describeError(error)}`);
+  }
 }

@@ -14,6 +14,11 @@ export class WebRecords implements Records {
     return this._database.get('records', key);
   }
 
+  getAll(keys: readonly string[]): Promise<readonly (string | undefined)[]> {
+    const { store } = this._database.transaction('records');
+    return Promise.all(keys.map((key) => store.get(key)));
+  }
+
   async *find(prefix: string): AsyncGenerator<readonly [string, string]> {
     const end = `${prefix}\uffff`;
     let rest = IDBKeyRange.bound(prefix, end);

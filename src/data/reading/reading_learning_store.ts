@@ -8,13 +8,14 @@ import { RecordOwner } from '../records/record_owner.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
+import type { BookRecords } from './book_records.ts';
 import { guestData, markKept } from './guest_data.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import { ReadingPull } from './reading_pull.ts';
 import type { ReadText } from './reading_ranges.ts';
 import { isValidRange } from './reading_ranges.ts';
 import type { ReadingStorage } from './reading_records.ts';
-import { deviceId, deviceKey, inReadingRecords } from './reading_records.ts';
+import { deviceId, deviceKey, ReadingRecords } from './reading_records.ts';
 import { newestFirst, ReadingRound } from './reading_round.ts';
 import type { SecondsByDay } from './reading_time.ts';
 import { dayKey, olderReadingDays, readingDaysByBook, sumReadingTime } from './reading_time.ts';
@@ -121,12 +122,10 @@ export class ReadingLearningStore {
 
   /** Marks the book's present round as finished or open again. The service isn't told: it keeps no such mark. */
   async markRoundFinished(bookKey: string, finished: boolean): Promise<void> {
-    const owner = await this._owner();
-    await inReadingRecords(this._storage, owner, async (records) => {
-      const [round] = await records.roundsOf(bookKey);
-      if (!round) return;
-      const finishedAt = finished ? (round.finishedAt ?? new Date()) : undefined;
-      await records.save({ rounds: [round.copyWith({ finishedAt })] });
+    const records = this._recordsOf(await this._owner());
+    await records.edit(bookKey, (book) => {
+      const [round] = book.rounds;
+      if (round) book.putRound(round.copyWith({ finishedAt: finished ? (round.finishedAt ?? new Date()) : undefined }));
     });
   }
 
@@ -136,10 +135,8 @@ export class ReadingLearningStore {
   async listRounds({ bookKey }: { readonly bookKey?: string } = {}): Promise<readonly ReadingRound[]> {
     const owner = await this._owner();
     const elsewhere = await this._roundsElsewhere(owner, bookKey);
-    const here = await inReadingRecords(this._storage, owner, async (records) => {
-      if (bookKey === undefined) return records.allRounds();
-      return Promise.all((await records.roundsOf(bookKey)).map((round) => records.withRanges(round)));
-    });
+    const records = this._recordsOf(owner);
+    const here = await (bookKey === undefined ? records.allRounds() : records.roundsWithText(bookKey));
     // This device knows its own rounds best.
     const rounds = new Map([...elsewhere, ...here].map((round) => [round.identity, round]));
     const isShown = (round: ReadingRound) =>
@@ -149,8 +146,7 @@ export class ReadingLearningStore {
 
   /** The metric days of all books by day, the oldest first. */
   async listMetricDays(): Promise<readonly ReadingMetricDay[]> {
-    const owner = await this._owner();
-    const days = await inReadingRecords(this._storage, owner, (records) => records.allDays());
+    const days = await this._recordsOf(await this._owner()).allDays();
     const shown = this.localOnly ? days.filter(({ bookKey }) => isImportedBook(bookKey)) : days;
     return shown.toSorted((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)));
   }
@@ -176,38 +172,43 @@ export class ReadingLearningStore {
     if (owner) await this._upload.run(owner);
   }
 
+  private _recordsOf(owner: RecordOwner): ReadingRecords {
+    return new ReadingRecords(this._storage, owner);
+  }
+
   private _owner(): Promise<RecordOwner> {
     return this.localOnly ? RecordOwner.ofDevice(this._session) : RecordOwner.ofAccount(this._session);
   }
 
-  private async _begin(book: RoundBook, { reread }: { readonly reread: boolean }): Promise<ReadingRound> {
+  private async _begin(details: RoundBook, { reread }: { readonly reread: boolean }): Promise<ReadingRound> {
     const owner = await this._owner();
-    return inReadingRecords(this._storage, owner, async (records) => {
-      const [newest] = await records.roundsOf(book.bookKey);
-      if (newest && !reread) {
-        const better = Object.entries(knownBetter(book)).filter(([field, value]) => newest[field as keyof RoundBook] !== value);
-        if (better.length === 0) return newest;
-        const round = newest.copyWith(Object.fromEntries(better));
-        await records.save({ rounds: [round] });
-        return round;
-      }
-      const now = new Date();
-      const serverBookId = this.localOnly ? undefined : book.serverBookId;
-      const round = new ReadingRound({
-        ...book,
-        id: crypto.randomUUID(),
-        deviceId: await deviceId(this._storage),
-        serverBookId,
-        // After the clock was set back, reading would otherwise go on in the old round.
-        startedAt: new Date(Math.max(now.getTime(), (newest?.startedAt.getTime() ?? 0) + 1)),
-        updatedAt: now,
-        pending: serverBookId !== undefined,
-      });
-      const ended = newest && !newest.finishedAt ? [newest.copyWith({ finishedAt: now })] : [];
-      await records.save({ rounds: [...ended, round] });
-      await markKept(this._storage.preferences, owner.id, 'rounds');
-      return round;
+    const device = await deviceId(this._storage);
+    const round = await this._recordsOf(owner).edit(details.bookKey, (book) => {
+      const [newest] = book.rounds;
+      if (newest && !reread) book.putRound(newest.copyWith(knownBetter(details)));
+      else this._putNewRound(book, details, device);
+      return book.rounds[0]!;
     });
+    await markKept(this._storage.preferences, owner.id, 'rounds');
+    return round;
+  }
+
+  private _putNewRound(book: BookRecords, details: RoundBook, device: string): void {
+    const [newest] = book.rounds;
+    const now = new Date();
+    if (newest && !newest.finishedAt) book.putRound(newest.copyWith({ finishedAt: now }));
+    const serverBookId = this.localOnly ? undefined : details.serverBookId;
+    const round = new ReadingRound({
+      ...details,
+      id: crypto.randomUUID(),
+      deviceId: device,
+      serverBookId,
+      // After the clock was set back, reading would otherwise go on in the old round.
+      startedAt: new Date(Math.max(now.getTime(), (newest?.startedAt.getTime() ?? 0) + 1)),
+      updatedAt: now,
+      pending: serverBookId !== undefined,
+    });
+    book.putRound(round);
   }
 
   private async _record(
@@ -215,20 +216,20 @@ export class ReadingLearningStore {
     text: ReadText,
     count: (round: ReadingRound) => Partial<Pick<ReadingRound, 'activeSeconds' | `${LookupGranularity}Lookups`>>,
   ): Promise<void> {
-    const owner = await this._owner();
-    await inReadingRecords(this._storage, owner, async (records) => {
-      const [newest] = await records.roundsOf(bookKey);
+    const record = (book: BookRecords) => {
+      const [newest] = book.rounds;
       if (!newest) return;
-      const { round: covered, sections } = await records.cover(newest, text);
       const now = new Date();
-      const round = covered.copyWith({
+      const round = book.cover(newest, text).copyWith({
         ...count(newest),
         updatedAt: now,
         revision: newest.revision + 1,
         pending: !this.localOnly && newest.serverBookId !== undefined,
       });
-      await records.save({ rounds: [round], days: [ReadingMetricDay.ofRound(round, dayKey(now))], sections });
-    });
+      book.putRound(round);
+      book.putDay(ReadingMetricDay.ofRound(round, dayKey(now)));
+    };
+    await this._recordsOf(await this._owner()).edit(bookKey, record, text);
   }
 
   /** The account's rounds at the service, after those of this device were sent; none where the service isn't asked. */

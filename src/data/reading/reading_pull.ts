@@ -1,10 +1,11 @@
+import { groupBy } from '../../common/group_by.ts';
 import { collectLearningPages } from '../records/collect_learning_pages.ts';
 import type { RecordOwner } from '../records/record_owner.ts';
 import type { ServiceClient } from '../session/service_client.ts';
 import { asObject, asWholeNumber, decodeJson, objectsOf, textForm } from '../json_values.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import type { ReadingStorage } from './reading_records.ts';
-import { inReadingRecords, storeReading } from './reading_records.ts';
+import { ReadingRecords } from './reading_records.ts';
 import { ReadingRound } from './reading_round.ts';
 import type { ReadingTimeDay } from './reading_time.ts';
 
@@ -29,19 +30,21 @@ export class ReadingPull {
     const pulled = objectsOf(list)
       .map((row) => ReadingMetricDay.fromJson(row, { cloud: true }))
       .filter(({ day }) => day !== '');
-    await inReadingRecords(this._storage, owner, async (records) => {
-      const stored = new Map((await records.allDays()).map((day) => [day.identity, day]));
-      const isNews = (day: ReadingMetricDay) => {
-        const known = stored.get(day.identity);
-        return !known || (!known.pending && day.readChars >= known.readChars && !day.sameCounters(known));
-      };
-      await records.save({ days: pulled.filter(isNews) });
-    });
+    const records = new ReadingRecords(this._storage, owner);
+    const isNews = (day: ReadingMetricDay, known: ReadingMetricDay | undefined) =>
+      !known || (!known.pending && day.readChars >= known.readChars && !day.sameCounters(known));
+    const stored = new Map((await records.allDays()).map((day) => [day.identity, day]));
+    const news = pulled.filter((day) => isNews(day, stored.get(day.identity)));
+    for (const [bookKey, days] of groupBy(news, (day) => day.bookKey)) {
+      await records.edit(bookKey, (book) => {
+        for (const day of days) if (isNews(day, book.days.find((known) => known.sameIdentity(day)))) book.putDay(day);
+      });
+    }
   }
 
   async timeDays(owner: RecordOwner): Promise<void> {
     const list = asObject(await this._get(owner, ['reading', 'time-days']))?.['list'];
-    if (Array.isArray(list)) await storeReading(this._storage, owner, { [timeKey(owner)]: JSON.stringify(list) });
+    if (Array.isArray(list)) await new ReadingRecords(this._storage, owner).storeText(timeKey(owner), JSON.stringify(list));
   }
 
   /** The times as they were last fetched. */

@@ -10,6 +10,8 @@ export interface ReadText {
   readonly translationRanges: Ranges;
 }
 
+export const noText: ReadText = { readRanges: [], translationRanges: [] };
+
 export function isValidRange({ block, start, end }: ReadingTextRange): boolean {
   return block !== '' && start >= 0 && start < end;
 }
@@ -32,8 +34,9 @@ export function unionReadingRanges(ranges: Ranges): Ranges {
 
 export function intersectReadingRanges(a: Ranges, b: Ranges): Ranges {
   const others = byBlock(b);
-  const common = unionReadingRanges(a).flatMap(({ block, start, end }) =>
-    (others.get(block) ?? [])
+  const common = unionReadingRanges(a.filter(({ block }) => others.has(block))).flatMap(({ block, start, end }) =>
+    others
+      .get(block)!
       .filter((other) => start < other.end && other.start < end)
       .map((other) => ({ block, start: Math.max(start, other.start), end: Math.min(end, other.end) })),
   );

@@ -1,4 +1,3 @@
-import { groupBy } from '../../common/group_by.ts';
 import { SerialQueue } from '../../common/serial_queue.ts';
 import { ApiException, UnreadableReply } from '../api/api_exception.ts';
 import type { JsonObject } from '../json_values.ts';
@@ -8,7 +7,7 @@ import type { RecordOwner } from '../records/record_owner.ts';
 import type { ServiceClient } from '../session/service_client.ts';
 import type { ReadingMetricDay } from './reading_metric_day.ts';
 import type { ReadingStorage } from './reading_records.ts';
-import { deviceId, inReadingRecords, storeReading } from './reading_records.ts';
+import { deviceId, ReadingRecords } from './reading_records.ts';
 import type { ReadingRound } from './reading_round.ts';
 import { readingDaysByBook } from './reading_time.ts';
 
@@ -30,67 +29,62 @@ export class ReadingUpload {
   /** Ends with the first failure; what was accepted until then isn't sent again. */
   run(owner: RecordOwner): Promise<void> {
     return uploads.run(async () => {
-      const unsent = await inReadingRecords(this._storage, owner, (records) => records.unsent());
-      for (const [roundId, bookKey] of unsent) await this._sendRound(owner, roundId, bookKey);
-      const accepted = [...unsent.keys()].filter((roundId) => !refusedRounds.has(roundId));
-      await this._sendDays(owner, accepted);
-      await inReadingRecords(this._storage, owner, (records) => records.forgetSent(accepted));
-      // Their time would be refused as well, and with it that of other books.
-      const refusedBooks = [...unsent].filter(([roundId]) => refusedRounds.has(roundId)).map(([, bookKey]) => bookKey);
-      await this._sendTime(owner, new Set(refusedBooks));
+      const records = new ReadingRecords(this._storage, owner);
+      const days: ReadingMetricDay[] = [];
+      const refusedBooks = new Set<string>();
+      for (const bookKey of await records.unsentBooks()) {
+        for (const { id } of (await records.book(bookKey)).rounds) await this._sendRound(owner, records, bookKey, id);
+        const book = await records.book(bookKey);
+        const isRefused = (roundId: string) => refusedRounds.has(roundId);
+        if (book.rounds.some(({ id }) => isRefused(id))) refusedBooks.add(bookKey);
+        days.push(...book.days.filter((day) => isSendable(day) && !isRefused(day.roundId)));
+      }
+      for (const batch of batchesOf(days)) await this._sendDays(owner, records, batch);
+      // The time read in a refused book would be refused as well, and with it that of the others.
+      await this._sendTime(owner, records, refusedBooks);
     });
   }
 
-  private async _sendRound(owner: RecordOwner, roundId: string, bookKey: string): Promise<void> {
-    const round = await inReadingRecords(this._storage, owner, (records) => records.round(bookKey, roundId));
-    if (!isSendable(round) || refusedRounds.get(roundId) === round.revision) return;
-    refusedRounds.delete(roundId);
+  private async _sendRound(owner: RecordOwner, records: ReadingRecords, bookKey: string, id: string): Promise<void> {
+    const round = (await records.book(bookKey)).rounds.find((each) => each.id === id);
+    if (!isSendable(round) || refusedRounds.get(id) === round.revision) return;
+    refusedRounds.delete(id);
     try {
-      await this._put(owner, ['reading', 'rounds', roundId], round.snapshot());
+      await this._put(owner, ['reading', 'rounds', id], round.snapshot());
     } catch (error) {
       const isDecided = error instanceof ApiException && !(error instanceof UnreadableReply);
-      if (isDecided && (error.status === 400 || error.status === 404)) refusedRounds.set(roundId, round.revision);
+      if (isDecided && (error.status === 400 || error.status === 404)) refusedRounds.set(id, round.revision);
       throw error;
     }
-    await inReadingRecords(this._storage, owner, async (records) => {
-      const now = await records.round(bookKey, roundId);
+    await records.edit(bookKey, (book) => {
+      const now = book.rounds.find((each) => each.id === id);
       // What was read meanwhile goes out next time.
-      if (now && now.revision <= round.revision) await records.save({ rounds: [now.copyWith({ pending: false })] });
+      if (now && now.revision <= round.revision) book.putRound(now.copyWith({ pending: false }));
     });
   }
 
-  private async _sendDays(owner: RecordOwner, roundIds: readonly string[]): Promise<void> {
-    const days: ReadingMetricDay[] = [];
-    for (const roundId of roundIds) {
-      const ofRound = await inReadingRecords(this._storage, owner, (records) => records.daysOf(roundId));
-      days.push(...ofRound.filter(isSendable));
-    }
-    for (const batch of batchesOf(days)) {
-      await this._put(owner, ['reading', 'metric-days'], { items: batch.map((day) => day.snapshot()) });
-      await inReadingRecords(this._storage, owner, async (records) => {
-        const unchanged: ReadingMetricDay[] = [];
-        for (const [roundId, sent] of groupBy(batch, (day) => day.roundId)) {
-          const isAsSent = (day: ReadingMetricDay) => sent.some((each) => each.sameIdentity(day) && each.sameCounters(day));
-          unchanged.push(...(await records.daysOf(roundId)).filter(isAsSent));
-        }
-        await records.save({ days: unchanged.map((day) => day.copyWith({ pending: false })) });
+  private async _sendDays(owner: RecordOwner, records: ReadingRecords, days: readonly ReadingMetricDay[]): Promise<void> {
+    await this._put(owner, ['reading', 'metric-days'], { items: days.map((day) => day.snapshot()) });
+    const isAsSent = (day: ReadingMetricDay) => days.some((sent) => sent.sameIdentity(day) && sent.sameCounters(day));
+    for (const bookKey of new Set(days.map((day) => day.bookKey))) {
+      await records.edit(bookKey, (book) => {
+        for (const day of book.days.filter(isAsSent)) book.putDay(day.copyWith({ pending: false }));
       });
     }
   }
 
-  private async _sendTime(owner: RecordOwner, refusedBooks: ReadonlySet<string>): Promise<void> {
-    const { preferences, records } = this._storage;
+  private async _sendTime(owner: RecordOwner, records: ReadingRecords, refusedBooks: ReadonlySet<string>): Promise<void> {
     const acceptedKey = `vuna.reading.time.ack.v1.${owner.id}`;
-    const accepted = new Map(Object.entries(asObject(decodeJson(await records.get(acceptedKey))) ?? {}));
+    const accepted = new Map(Object.entries(asObject(decodeJson(await this._storage.records.get(acceptedKey))) ?? {}));
     const device = await deviceId(this._storage);
-    const items = readingDaysByBook(preferences, owner.id)
+    const items = readingDaysByBook(this._storage.preferences, owner.id)
       .filter(([book]) => isCatalogueBook(book) && !refusedBooks.has(book))
       .flatMap(([book, days]) => Array.from(days, ([day, seconds]) => ({ book_id: book, device_id: device, day, seconds })))
       .filter(({ book_id: book, day, seconds }) => seconds > asWholeNumber(accepted.get(`${book}|${day}`)));
     for (const batch of batchesOf(items)) {
       await this._put(owner, ['reading', 'time-days'], { items: batch });
       for (const { book_id: book, day, seconds } of batch) accepted.set(`${book}|${day}`, seconds);
-      await storeReading(this._storage, owner, { [acceptedKey]: JSON.stringify(Object.fromEntries(accepted)) });
+      await records.storeText(acceptedKey, JSON.stringify(Object.fromEntries(accepted)));
     }
   }
 

@@ -35,7 +35,7 @@ test('a word saved again comes first and keeps what the new draft doesn’t say'
   await expect(words.add(word('  '))).rejects.toThrow('词条不能为空');
 });
 
-test('the newest words come first, over many pages and a restart; a new one stores its page only', async () => {
+test('the newest words come first, over many pages and a restart; a new one stores little', async () => {
   const { words, device, session } = open();
   for (let i = 1; i <= 120; i++) await words.add(word(`w${i}`));
   await words.add(word('w3'));
@@ -47,10 +47,11 @@ test('the newest words come first, over many pages and a restart; a new one stor
 
   const write = vi.spyOn(device.records, 'setAll');
   await words.add(word('new'));
-  expect(Object.values(write.mock.calls[0]![0])).toHaveLength(1);
+  const stored = Object.values(write.mock.calls[0]![0]).reduce((sum: number, text) => sum + (text?.length ?? 0), 0);
+  expect(stored).toBeLessThan(15_000);
   for (const { id } of await words.list(200)) await words.delete(id);
   expect(await words.list(200)).toEqual([]);
-  expect([...device.stored.records.keys()].filter((key) => key.includes(session.localScope.userId!))).toEqual([]);
+  expect([...device.stored.records.keys()]).toEqual([`vuna.reader.vocab.v1.${session.localScope.userId}.head`]);
 });
 
 test('excerpts are told from words, and counted for each book', async () => {

@@ -5,6 +5,7 @@ import { asObject, decodeJson } from '../json_values.ts';
 import { markKept } from '../reading/guest_data.ts';
 import type { ReadingStorage } from '../reading/reading_records.ts';
 import { dayKey } from '../reading/reading_time.ts';
+import { firstLetters } from '../records/first_letters.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 
@@ -103,10 +104,6 @@ function codeOf(language: string): string {
 
 function wordKey(word: string, language: string): string {
   return JSON.stringify([codeOf(language), word.trim().toLowerCase()]);
-}
-
-function firstLetters(word: string): string {
-  return [...word.trim().toLowerCase()].slice(0, 2).join('');
 }
 
 function oneMore(counts: Counts = new Map(), key: string): Counts {

@@ -43,6 +43,27 @@ export const storageCases: readonly StorageCase[] = [
     expected: ['DataCloneError', ['a'], 'old'],
   },
   {
+    name: 'thousands of preferences keep their last values through many starts',
+    async run(device, restart) {
+      const expected: Record<string, number | string> = {};
+      let { preferences } = device;
+      for (let start = 1; start <= 4; start++) {
+        const changes: Record<string, number | string | undefined> = {};
+        for (let n = start; n < 600; n += start) changes[`key ${n}`] = n % 7 === start ? undefined : `${start} ${'x'.repeat(n * 5)}`;
+        for (const [key, value] of Object.entries(changes)) {
+          if (value === undefined) delete expected[key];
+          else expected[key] = value;
+        }
+        await preferences.setAll(changes);
+        ({ preferences } = await restart());
+      }
+      const after = (await restart()).preferences;
+      const differs = Object.entries(expected).filter(([key, value]) => after.get(key) !== value);
+      return [differs.length, after.keys().length === Object.keys(expected).length];
+    },
+    expected: [0, true],
+  },
+  {
     name: 'records are found by the beginning of their keys, in the order of the keys, however many there are',
     async run({ records }, restart) {
       const keys = Array.from({ length: 70 }, (_, i) => `notes.1.${String(i).padStart(2, '0')}`);
@@ -52,9 +73,10 @@ export const storageCases: readonly StorageCase[] = [
       const after = (await restart()).records;
       const found = [];
       for await (const [key, text] of after.find('notes.1.')) found.push(`${key}=${text}`);
-      return [found.length, found[0], found.at(-1), refused, await after.get('notes.10.a'), await after.get('b'), (await after.keys()).length];
+      const single = await after.getAll(['b', 'notes.10.a', 'notes.1.69']);
+      return [found.length, found[0], found.at(-1), refused, single, await after.get('notes.10.a'), (await after.keys()).length];
     },
-    expected: [69, 'notes.1.01=notes.1.01密', 'notes.1.69=last', 'DataCloneError', 'other', undefined, 70],
+    expected: [69, 'notes.1.01=notes.1.01密', 'notes.1.69=last', 'DataCloneError', [undefined, 'other', 'last'], 'other', 70],
   },
   {
     name: 'files are written, listed, moved and removed with their folders',

@@ -1,0 +1,106 @@
+import type { JsonObject } from '../json_values.ts';
+import { textForm } from '../json_values.ts';
+import { decodeStoredObjects } from '../records/stored_list.ts';
+import { ReadingMetricDay } from './reading_metric_day.ts';
+import type { ReadText } from './reading_ranges.ts';
+import { countTranslated, isValidRange, noText, rangeLength, readRanges, unionReadingRanges } from './reading_ranges.ts';
+import { newestFirst, ReadingRound } from './reading_round.ts';
+
+const problem = '阅读记录格式无效';
+
+/** What an owner has read of one book, taken out of the records to be changed; sections only as far as they are needed. */
+export class BookRecords {
+  private _rounds: readonly ReadingRound[];
+  /** As they are stored: of a list that grows with every day, one is changed at a time. */
+  private _days: readonly JsonObject[];
+  /** What each round has read of a section, by the round's id. */
+  private readonly _sections: Map<string, ReadonlyMap<string, ReadText>>;
+
+  constructor(rounds: string | undefined, days: string | undefined, sections: ReadonlyMap<string, string | undefined>) {
+    this._rounds = decodeRounds(rounds);
+    this._days = decodeStoredObjects(days, problem);
+    this._sections = new Map(Array.from(sections, ([section, text]) => [section, decodeSection(text)]));
+  }
+
+  /** With counts in place of their text. The newest comes first: it is the one that reading adds to. */
+  get rounds(): readonly ReadingRound[] {
+    return this._rounds;
+  }
+
+  get days(): readonly ReadingMetricDay[] {
+    return this._days.map((day) => ReadingMetricDay.fromJson(day));
+  }
+
+  get hasPending(): boolean {
+    return this._rounds.some(({ pending }) => pending) || this._days.some((day) => day['pending'] === true);
+  }
+
+  /** Puts a round in the place of its earlier form. */
+  putRound(round: ReadingRound): void {
+    this._rounds = newestFirst([...this._rounds.filter(({ id }) => id !== round.id), round.withoutRanges()]);
+  }
+
+  putDay(day: ReadingMetricDay): void {
+    const json = day.toJson();
+    const isOther = (known: JsonObject) => ['round_id', 'device_id', 'day'].some((key) => known[key] !== json[key]);
+    this._days = [...this._days.filter(isOther), json];
+  }
+
+  /** Adds text to what a round has read of the sections taken out; gives the round with its new counts. */
+  cover(round: ReadingRound, added: ReadText): ReadingRound {
+    let { readChars: storedReadChars, translatedChars: storedTranslatedChars } = round;
+    for (const [section, rounds] of this._sections) {
+      const inSection = ({ block }: { readonly block: string }) => sectionOf(block) === section;
+      const before = rounds.get(round.id) ?? noText;
+      const after = {
+        readRanges: unionReadingRanges([...before.readRanges, ...added.readRanges.filter(inSection)]),
+        translationRanges: unionReadingRanges([...before.translationRanges, ...added.translationRanges.filter(inSection)]),
+      };
+      storedReadChars += rangeLength(after.readRanges) - rangeLength(before.readRanges);
+      storedTranslatedChars += countTranslated(after) - countTranslated(before);
+      this._sections.set(section, new Map(rounds).set(round.id, after));
+    }
+    return round.copyWith({ storedReadChars, storedTranslatedChars });
+  }
+
+  /** The texts that the constructor takes, as they are now; undefined for an empty list. */
+  encode(): readonly (string | undefined)[] {
+    const rounds = this._rounds.map((round) => round.toJson());
+    return [encodeList(rounds), encodeList(this._days), ...Array.from(this._sections.values(), encodeSection)];
+  }
+}
+
+/** The sections that a text is about: a paragraph's CFI names its section before the "!". */
+export function sectionsOf({ readRanges: read, translationRanges: translated }: ReadText): ReadonlySet<string> {
+  return new Set([...read, ...translated].filter(isValidRange).map(({ block }) => sectionOf(block)));
+}
+
+export function decodeRounds(text: string | undefined): readonly ReadingRound[] {
+  return decodeStoredObjects(text, problem).map((round) => ReadingRound.fromJson(round));
+}
+
+export function decodeDays(text: string | undefined): readonly ReadingMetricDay[] {
+  return decodeStoredObjects(text, problem).map((day) => ReadingMetricDay.fromJson(day));
+}
+
+export function decodeSection(text: string | undefined): ReadonlyMap<string, ReadText> {
+  const read = ({ read_ranges: shown, translation_ranges: translated }: JsonObject): ReadText => {
+    return { readRanges: readRanges(shown), translationRanges: readRanges(translated) };
+  };
+  return new Map(decodeStoredObjects(text, problem).map((round) => [textForm(round['round_id']), read(round)]));
+}
+
+function encodeSection(rounds: ReadonlyMap<string, ReadText>): string | undefined {
+  const list = Array.from(rounds, ([id, { readRanges: read, translationRanges: translated }]) => {
+    return { round_id: id, read_ranges: read, translation_ranges: translated };
+  });
+  return encodeList(list);
+}
+
+function encodeList(items: readonly JsonObject[]): string | undefined {
+  return items.length > 0 ? JSON.stringify(items) : undefined;
+}
+
+function sectionOf(block: string): string {
+  return block.split('!', 1)[0]!;
+}
