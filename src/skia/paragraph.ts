@@ -1,9 +1,11 @@
 import type { Paragraph as SkiaParagraph } from 'canvaskit-wasm';
 import type { Rect } from '../common/geometry.ts';
 import type { FontBook } from './font_book.ts';
+import { breakLines } from './line_breaker.ts';
 import { type ParagraphPiece, type ParagraphStyle, buildParagraph } from './paragraph_builder.ts';
 import { skia } from './skia.ts';
 import { buildHyphenated, softHyphen } from './soft_hyphens.ts';
+import { wordWidths } from './word_widths.ts';
 
 /** One line, in the paragraph's coordinates. The lines follow each other without gap or overlap. */
 export interface LineMetrics {
@@ -36,21 +38,31 @@ export class Paragraph {
   private _handle: SkiaParagraph | undefined;
   private _lines: readonly LineMetrics[] | undefined;
   private _lineCount: number | undefined;
+  /** Where lines start, when that was found without the library. */
+  private readonly _starts: readonly number[] | undefined;
   private _disposed = false;
 
-  constructor(fonts: FontBook, style: ParagraphStyle, pieces: readonly ParagraphPiece[], width: number) {
+  /** `quickly` finds the lines of plain texts from the widths of their words: for a text that may never show. */
+  constructor(
+    fonts: FontBook,
+    style: ParagraphStyle,
+    pieces: readonly ParagraphPiece[],
+    width: number,
+    quickly = false,
+  ) {
     this.length = pieces.reduce((sum, piece) => sum + ('text' in piece ? piece.text.length : 1), 0);
     this._evenHeight = style.linesGrow ? undefined : style.lineHeight;
     const isHyphenated = pieces.some((piece) => 'text' in piece && piece.text.includes(softHyphen));
     const build = isHyphenated ? buildHyphenated : buildParagraph;
     this._make = () => build(fonts, style, pieces, width);
+    if (quickly) this._starts = breakLines(style, pieces, width, (text) => wordWidths(fonts, text));
   }
 
   /** For the drawing code of this folder. Don't keep it. */
   get handle(): SkiaParagraph {
     if (this._disposed) throw new Error('The paragraph was disposed.');
     this._handle ??= this._make();
-    keepAlive(this);
+    noteUse(this);
     return this._handle;
   }
 
@@ -74,7 +86,7 @@ export class Paragraph {
   }
 
   get lineCount(): number {
-    return (this._lineCount ??= this.handle.getNumberOfLines());
+    return (this._lineCount ??= this._starts?.length ?? this.handle.getNumberOfLines());
   }
 
   /** For the height of all, give the line count. Much cheaper than `lines` in most paragraphs. */
@@ -85,7 +97,7 @@ export class Paragraph {
 
   /** Offset of the line's first character. */
   lineStart(index: number): number {
-    return this._lines?.[index]?.start ?? this.handle.getLineMetricsAt(index)?.startIndex ?? this.length;
+    return this._starts?.[index] ?? this._lines?.[index]?.start ?? this.handle.getLineMetricsAt(index)?.startIndex ?? this.length;
   }
 
   /** Reading them all takes a while: ask for them where a text shows, not while laying out. */
@@ -133,28 +145,31 @@ export class Paragraph {
 
   /** Gives up the library's memory until the paragraph is used again. */
   release(): void {
-    this._handle?.delete();
+    if (!this._handle) return;
+    this._handle.delete();
     this._handle = undefined;
-    if (inMemory.delete(this)) charactersInMemory -= this.length;
     if (lastUsed === this) lastUsed = undefined;
+    else if (inMemory.delete(this)) charactersInMemory -= this.length;
   }
 }
 
 /** Some ten pages. More would slow down every new one. */
 const maxCharactersInMemory = 30_000;
-/** The longest unused first. */
+/** All that were used before the last one, the longest unused first. */
 const inMemory = new Set<Paragraph>();
 let charactersInMemory = 0;
-
 let lastUsed: Paragraph | undefined;
 
-function keepAlive(paragraph: Paragraph): void {
+function noteUse(paragraph: Paragraph): void {
   if (paragraph === lastUsed) return;
+  if (inMemory.delete(paragraph)) charactersInMemory -= paragraph.length;
+  if (lastUsed) {
+    inMemory.add(lastUsed);
+    charactersInMemory += lastUsed.length;
+  }
   lastUsed = paragraph;
-  if (!inMemory.delete(paragraph)) charactersInMemory += paragraph.length;
-  inMemory.add(paragraph);
   for (const oldest of inMemory) {
-    if (charactersInMemory <= maxCharactersInMemory || oldest === paragraph) return;
+    if (charactersInMemory <= maxCharactersInMemory) return;
     oldest.release();
   }
 }

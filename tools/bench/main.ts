@@ -61,25 +61,39 @@ async function measure(page: Page): Promise<Figure[]> {
   const add = (name: string, value: number, bar: number, unit = 'ms') =>
     figures.push({ name, value: `${round(value)} ${unit}`, bar: `${round(bar)} ${unit}`, reached: value <= bar });
 
-  // In turns, so that whatever else the machine does meets both alike.
-  const ours: Awaited<ReturnType<Bench['wholeBook']>>[] = [];
-  const theirs: ReturnType<Bench['browserLayout']>[] = [];
+  const cdp = await page.context().newCDPSession(page);
+  await cdp.send('Performance.enable');
+  const metric = async (name: string) =>
+    (await cdp.send('Performance.getMetrics')).metrics.find((each) => each.name === name)!.value;
+  /** Milliseconds that the page's thread really worked: other programs on the machine don't count. */
+  const work = async (name: keyof Bench) => {
+    const before = await metric('ThreadTime');
+    await run(name);
+    return ((await metric('ThreadTime')) - before) * 1000;
+  };
+
+  const pages = await run('countPages');
+  const ours: number[] = [];
+  const oneByOne: number[] = [];
+  const atOnce: number[] = [];
   for (let i = 0; i < rounds; i++) {
-    ours.push(await run('wholeBook'));
-    theirs.push(await run('browserLayout'));
+    ours.push(await work('countPages'));
+    oneByOne.push(await work('browserOneByOne'));
+    atOnce.push(await work('browserAtOnce'));
   }
-  const { pages, steps } = ours[0]!;
-  // A step that was slow only once met a rubbish collection or another program.
-  const fastest = steps.map(({ length }, i) => ({ length, time: Math.min(...ours.map((each) => each.steps[i]!.time)) }));
-  const longest = fastest.reduce((worst, step) => (step.time > worst.time ? step : worst));
-  const time = median(ours.map((each) => each.time));
-  add(`whole book, ${pages} pages, against the browser block by block`, time, median(theirs.map((each) => each.oneByOne)));
-  add('the same against the browser in one go', time, median(theirs.map((each) => each.bulk)));
+  add(`whole book, ${pages} pages, against the browser block by block`, median(ours), median(oneByOne));
+  add('the same against the browser in one go', median(ours), median(atOnce));
+
+  const steps = await run('layoutSteps');
+  for (let i = 1; i < rounds; i++) {
+    // A step that was slow only once met a rubbish collection or another program.
+    (await run('layoutSteps')).forEach((step, at) => (steps[at]!.time = Math.min(steps[at]!.time, step.time)));
+  }
+  const longest = steps.reduce((worst, step) => (step.time > worst.time ? step : worst));
   add(`longest of ${steps.length} layout steps, a block of ${longest.length} characters`, longest.time, 6);
 
   await run('firstPage');
   add('first page of a 3 MB book', median(await times(() => run('firstPage'))), 300);
-  const cdp = await page.context().newCDPSession(page);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
   add(`the same, ${slowdown} times slowed`, median(await times(() => run('firstPage'))), 1000);
   add(`new font size to the present page, ${slowdown} times slowed`, median(await times(() => run('newFontSize'))), 100);
@@ -88,15 +102,13 @@ async function measure(page: Page): Promise<Figure[]> {
   const read = async (books: number): Promise<number> => {
     for (let i = 0; i < books; i++) await run('readABit');
     await cdp.send('HeapProfiler.collectGarbage');
-    const { metrics } = await cdp.send('Performance.getMetrics');
-    return metrics.find(({ name }) => name === 'JSHeapUsedSize')!.value + (await run('memory'));
+    return (await metric('JSHeapUsedSize')) + (await run('memory'));
   };
-  await cdp.send('Performance.enable');
   const warm = await read(5);
   add('growth of memory after 20 more books opened and closed', ((await read(20)) - warm) / 2 ** 20, 1, 'MB');
 
   const before = await run('memory');
-  for (let i = 0; i < 20; i++) await run('wholeBook');
+  for (let i = 0; i < 20; i++) await run('countPages');
   add('growth of the text library after 20 more whole books', ((await run('memory')) - before) / 2 ** 20, 0, 'MB');
   return figures;
 }

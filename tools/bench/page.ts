@@ -1,4 +1,3 @@
-import serifUrl from '../../assets/fonts/noto_serif_400.woff2?url';
 import { BookDocument } from '../../src/engine/book/book_document.ts';
 import { FontRegistry } from '../../src/engine/layout/font_registry.ts';
 import { ImageStore } from '../../src/engine/layout/image_store.ts';
@@ -11,6 +10,7 @@ import type { SectionModel } from '../../src/engine/worker/section_model.ts';
 import { BookWorker } from '../../src/engine/worker/book_worker.ts';
 import { loadSkiaInBrowser } from '../../src/skia/load_in_browser.ts';
 import { skiaMemory } from '../../src/skia/skia.ts';
+import { layOutAtOnce, layOutOneByOne, loadBrowserFonts } from './browser_layout.ts';
 import { Reading } from './reading.ts';
 
 /** Runs in the browser; the other side calls these functions and prints what they answer. */
@@ -33,23 +33,34 @@ async function load(): Promise<void> {
   bytes = new Uint8Array(await (await fetch('book.epub')).arrayBuffer());
   book = BookDocument.open(bytes);
   models = book.info.spine.map((item) => book.section(item.index));
-  document.fonts.add(await new FontFace('Noto Serif', `url(${serifUrl})`).load());
+  await loadBrowserFonts();
 }
 
-interface WholeBook {
-  readonly time: number;
-  readonly pages: number;
-  /** Of each step, with the length of the text it laid out. */
-  readonly steps: readonly { readonly time: number; readonly length: number }[];
+let rounds = 0;
+
+/** Another font size each time: what was measured of words before must not help. */
+const nextSpec = () => specFor({ fontSize: 17 + (rounds++ % 20) / 10 });
+
+/** How many pages the book has, found as the app finds it. */
+async function countPages(): Promise<number> {
+  const spec = nextSpec();
+  const fonts = new FontRegistry();
+  let pages = 0;
+  for (const model of models) {
+    const resources = await prepareSection(model, spec, fonts, noImages());
+    const layout = new SectionLayout(model.index, spec, true);
+    for (const _ of layout.steps(model, resources, () => paint));
+    pages += layout.pages.length;
+    layout.dispose();
+  }
+  return pages;
 }
 
-/** Every section's layout with its pages, one after the other. */
-async function wholeBook(): Promise<WholeBook> {
+/** Lays the book out as it shows. Answers the time of each step and the length of its text. */
+async function layoutSteps(): Promise<{ time: number; readonly length: number }[]> {
   const spec = specFor();
   const fonts = new FontRegistry();
-  const steps: { time: number; length: number }[] = [];
-  let pages = 0;
-  const start = performance.now();
+  const steps = [];
   for (const model of models) {
     const resources = await prepareSection(model, spec, fonts, noImages());
     const layout = new SectionLayout(model.index, spec);
@@ -59,47 +70,19 @@ async function wholeBook(): Promise<WholeBook> {
       steps.push({ time: now - before, length: layout.blocks.at(-1)!.textMap.length });
       before = now;
     }
-    pages += layout.pages.length;
     layout.dispose();
   }
-  return { time: performance.now() - start, pages, steps };
+  return steps;
 }
 
-/** The browser's own engine with the same texts, font, size and width. */
-function browserLayout(): { oneByOne: number; bulk: number; height: number } {
-  const { contentWidth, fontSize, lineHeight } = specFor();
-  const column = document.createElement('div');
-  column.style.cssText = `width:${contentWidth}px;font:${fontSize}px/${Math.round(fontSize * lineHeight)}px "Noto Serif"`;
-  document.body.append(column);
-  const texts = models.flatMap((model) => model.text.leaves.map((leaf) => leaf.text));
-  const paragraph = (text: string) => {
-    const element = document.createElement('div');
-    element.textContent = text;
-    return element;
-  };
-
-  let start = performance.now();
-  let height = 0;
-  for (const text of texts) {
-    const element = paragraph(text);
-    column.append(element);
-    height += element.offsetHeight;
-    element.remove();
-  }
-  const oneByOne = performance.now() - start;
-
-  start = performance.now();
-  column.append(...texts.map(paragraph));
-  height += column.offsetHeight;
-  const bulk = performance.now() - start;
-  column.remove();
-  return { oneByOne, bulk, height };
-}
+const paragraphs = () => models.flatMap(({ boxes }) => boxes.filter((box) => box.kind === 'paragraph'));
 
 export const bench = {
   load,
-  wholeBook,
-  browserLayout,
+  countPages,
+  layoutSteps,
+  browserOneByOne: () => layOutOneByOne(paragraphs(), nextSpec()),
+  browserAtOnce: () => layOutAtOnce(paragraphs(), nextSpec()),
   firstPage: () => new Reading(bytes).firstPage(),
   newFontSize: () => new Reading(bytes).newFontSize(6000),
   readABit: () => new Reading(bytes).readABit(),

@@ -13,6 +13,11 @@ const subscriptDrop = 0.2;
 /** The share of the text's size that sub- and superscript have. */
 const scriptSize = 0.75;
 
+const wordJoiner = '\u2060';
+/** The library ends lines at such a space even where it stands between word joiners; at the narrow one it doesn't. */
+const joinedSpace = /(?<=\u2060)[\u2000-\u200a](?=\u2060)/g;
+const narrowJoiningSpace = '\u202f';
+
 /** Four letters of the code font, as a share of its size. */
 const tabWidth = 2.4;
 
@@ -72,7 +77,8 @@ export function paragraphContent(box: ParagraphBox, options: ContentOptions): Pa
       addGenerated({ text: '\n', style: options.look.base });
       before = '';
     } else {
-      const { text, offsets } = transformText(item.text, item.style.transform, before);
+      const { text: cased, offsets } = transformText(item.text, item.style.transform, before);
+      const text = cased.includes(wordJoiner) ? cased.replace(joinedSpace, narrowJoiningSpace) : cased;
       const isFirst = before === '' && pictures.length === 0;
       pieces.push(...textPieces(text, isFirst, box, item, options));
       spans.push({ start: length, length: text.length, item, runOffsets: offsets });

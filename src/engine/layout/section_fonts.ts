@@ -27,7 +27,7 @@ export class SectionFonts {
     this._spec = spec;
     this._embedded = embedded;
     const characters = charactersOf(model);
-    this._isMaybeEastAsian = characters.has(0x3002) || [...characters].some((code) => code >= 0x3000);
+    this._isMaybeEastAsian = [...characters].some((code) => code >= 0x3000);
     this.plan = book.plan(characters, this._usesOf(model.boxes), model.language || spec.language);
   }
 
@@ -91,11 +91,15 @@ function* paragraphsOf(boxes: readonly BlockBox[]): Generator<ParagraphBox> {
   }
 }
 
-/** The different characters of a section. */
+const ascii = Array.from({ length: 95 }, (_, i) => 32 + i);
+
+/** The different characters of a section; those on every keyboard are always among them. */
 function charactersOf(model: SectionModel): ReadonlySet<number> {
+  const characters = new Set(ascii);
   const seen = new Uint8Array(0x10000);
-  const characters = new Set<number>();
-  for (const { text } of model.text.leaves) {
+  for (const leaf of model.text.leaves) {
+    // Taking these out first is much faster than looking at each.
+    const text = leaf.text.replace(/[\0-\x7f]+/g, '');
     for (let i = 0; i < text.length; i++) {
       const unit = text.charCodeAt(i);
       if (unit >= 0xd800 && unit < 0xdc00) {

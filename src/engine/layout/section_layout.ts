@@ -17,19 +17,25 @@ export interface SectionResources {
   readonly fonts: SectionFonts;
 }
 
+/** So many that looking ahead pays, and so few that it doesn't hold up a frame. */
+const blocksAhead = 20;
+
 /** One section laid out for one spec. Grows while the layout runs. */
 export class SectionLayout {
   readonly sectionIndex: number;
   readonly spec: LayoutSpec;
+  private readonly _isAside: boolean;
   private readonly _blocks: BlockLayout[] = [];
   private readonly _pages: PageLayout[] = [];
   private _resources: SectionResources | undefined;
   private _flowHeight = 0;
   private _complete = false;
 
-  constructor(sectionIndex: number, spec: LayoutSpec) {
+  /** `isAside` says that only its pages are wanted: it is laid out faster, and slower to draw. */
+  constructor(sectionIndex: number, spec: LayoutSpec, isAside = false) {
     this.sectionIndex = sectionIndex;
     this.spec = spec;
+    this._isAside = isAside;
   }
 
   /** One for each of the section's boxes, in their order. */
@@ -63,6 +69,7 @@ export class SectionLayout {
           colors = paint();
           layouter = this._layouter(colors);
         }
+        if (index % blocksAhead === 0) layouter.lookAhead(model.boxes.slice(index, index + blocksAhead));
         const block = layOutOrSkip(layouter, box, index);
         this._blocks.push(block);
         paginator.addBlock(block);
@@ -96,7 +103,8 @@ export class SectionLayout {
   }
 
   private _layouter(paint: PaintSpec): SectionLayouter {
-    return new SectionLayouter(this.spec, paint, this._resources!.imageSizes, this._resources!.fonts);
+    const { imageSizes, fonts } = this._resources!;
+    return new SectionLayouter(this.spec, paint, imageSizes, fonts, this._isAside);
   }
 }
 

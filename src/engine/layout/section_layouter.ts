@@ -1,6 +1,7 @@
 import type { EdgeInsets, Rect, Size } from '../../common/geometry.ts';
 import { Paragraph } from '../../skia/paragraph.ts';
 import type { ParagraphStyle } from '../../skia/paragraph_builder.ts';
+import { learnWords } from '../../skia/word_widths.ts';
 import type { BlockBox, InlineImage, ParagraphBox } from '../box/boxes.ts';
 import type { TextAlign, TextDirection } from '../css/computed_style.ts';
 import { BlockLayout, type ParagraphSetting } from './block_layout.ts';
@@ -27,15 +28,26 @@ export class SectionLayouter {
   private readonly _paint: PaintSpec;
   private readonly _imageSizes: ReadonlyMap<string, Size>;
   private readonly _fonts: SectionFonts;
+  private readonly _isAside: boolean;
   /** Paragraphs of one kind share their styles. */
   private readonly _looks = new Map<string, ParagraphLook>();
 
-  /** `imageSizes` are pixels by archive path. The fonts that the section needs must be loaded. */
-  constructor(spec: LayoutSpec, paint: PaintSpec, imageSizes: ReadonlyMap<string, Size>, fonts: SectionFonts) {
+  /**
+   * `imageSizes` are pixels by archive path. The fonts that the section needs must be loaded.
+   * `isAside` is for texts of which only the lines count.
+   */
+  constructor(
+    spec: LayoutSpec,
+    paint: PaintSpec,
+    imageSizes: ReadonlyMap<string, Size>,
+    fonts: SectionFonts,
+    isAside = false,
+  ) {
     this._spec = spec;
     this._paint = paint;
     this._imageSizes = imageSizes;
     this._fonts = fonts;
+    this._isAside = isAside;
   }
 
   /** The caller owns the result and disposes it. */
@@ -54,11 +66,19 @@ export class SectionLayouter {
     }
   }
 
+  /** Makes ready for the next blocks of a text that is laid out aside. */
+  lookAhead(boxes: readonly BlockBox[]): void {
+    if (!this._isAside) return;
+    const paragraphs = boxes.filter((box) => box.kind === 'paragraph');
+    const setting = { width: this._spec.contentWidth, align: 'start' } as const;
+    learnWords(this._fonts.book, paragraphs.flatMap((box) => this._prepare(box, setting).content.pieces));
+  }
+
   blockMargin = (box: BlockBox): EdgeInsets => {
     const { margin } = box.style;
     if (box.element.tag !== 'p') return margin;
     const gap = this._spec.paragraphSpacing ? paragraphGap * this.blockFontSize(box) : 0;
-    return { ...margin, top: gap, bottom: gap };
+    return { left: margin.left, top: gap, right: margin.right, bottom: gap };
   };
 
   blockFontSize(box: BlockBox): number {
@@ -111,7 +131,7 @@ export class SectionLayouter {
 
   private _setParagraph(box: ParagraphBox, index: number, setting: ParagraphSetting): BlockLayout {
     const { style, content } = this._prepare(box, setting);
-    const paragraph = new Paragraph(this._fonts.book, style, content.pieces, setting.width);
+    const paragraph = new Paragraph(this._fonts.book, style, content.pieces, setting.width, this._isAside);
     const { padding } = box.style;
     return new BlockLayout(box, index, {
       height: padding.top + paragraph.height + padding.bottom,

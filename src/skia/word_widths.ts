@@ -1,0 +1,134 @@
+import type { FontBook } from './font_book.ts';
+import { type ParagraphPiece, type ParagraphStyle, type TextStyle, buildParagraph } from './paragraph_builder.ts';
+
+/** Of alphabets whose lines end at blanks only. */
+const letter = '[\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\p{M}\\p{N}]';
+const letters = `${letter}+(?:['’.,:&]${letter}+)*`;
+const opening = '[“‘"\'(\\[«¿¡]*';
+/** An ellipsis may stand off its word by a narrow space that joins both. */
+const closing = '(?:[.,;:!?…"”’\'\\])»]|\\u2060\\u202f\\u2060)*';
+const whole = new RegExp(`^(?:${opening}${letters}${closing}|[—–])$`, 'u');
+/** Words joined by hyphens, which end a line, or by dashes, which end or start one. */
+const compound = new RegExp(`^${opening}${letters}(?:(?:-(?=\\p{L})|\\u2060?—)${letters})+${closing}$`, 'u');
+const lineEnd = /(?<=[-—])|(?<!\u2060)(?=—)/gu;
+
+/** Words are measured a line each, so none may break it. */
+export function hasBreaks(text: string): boolean {
+  return /[\n\v\f\r\u0085\u2028\u2029]/.test(text);
+}
+
+/** Whether a line can end only before and after the word. */
+export function isWhole(word: string): boolean {
+  return whole.test(word);
+}
+
+/** Offsets within the word where a line can end. Undefined for a word that other rules may know more about. */
+function lineEndsIn(word: string): readonly number[] | undefined {
+  if (isWhole(word)) return [];
+  return compound.test(word) ? Array.from(word.matchAll(lineEnd), ({ index }) => index) : undefined;
+}
+
+export interface MeasuredWord {
+  readonly width: number;
+  /** Where a line can end in it, and how wide the word is up to there. Undefined when that isn't known. */
+  readonly lineEnds: readonly { readonly offset: number; readonly width: number }[] | undefined;
+}
+
+/** Letters that fonts like to move. */
+const sample = 'A T V W Y L P F f r t v w y k “ ” , . - ‘ ’ A';
+
+/** As many as long novels have different words. */
+const maxWords = 80_000;
+
+/** Remembers how wide words are in one style. */
+export class WordWidths {
+  /** Of a blank between two words. */
+  readonly space: number;
+  /** False in fonts that draw some letters nearer to a blank. */
+  readonly addUp: boolean;
+  private readonly _measure: (texts: readonly string[]) => readonly number[];
+  private readonly _words = new Map<string, MeasuredWord>();
+  private readonly _noted = new Set<string>();
+
+  constructor(measure: (texts: readonly string[]) => readonly number[]) {
+    this._measure = measure;
+    const [apart, together, all, ...each] = measure(['n n', 'nn', sample, ...sample.split(' ')]);
+    this.space = apart! - together!;
+    this.addUp = Math.abs(all! - each.reduce((sum, width) => sum + this.space + width, -this.space)) < 0.01;
+  }
+
+  /** Notes the words of a text that are new. */
+  note(text: string): void {
+    if (hasBreaks(text)) return;
+    for (const word of text.split(' ')) if (word !== '' && !this._words.has(word)) this._noted.add(word);
+  }
+
+  /** Measures all noted words at once: one by one they would take five times as long. */
+  learn(): void {
+    if (this._noted.size === 0) return;
+    if (this._words.size > maxWords) this._words.clear();
+    const found = Array.from(this._noted, (word) => ({ word, ends: lineEndsIn(word) }));
+    this._noted.clear();
+    const texts = found.flatMap(({ word, ends = [] }) => [word, ...ends.map((end) => word.slice(0, end))]);
+    const widths = this._measure(texts).values();
+    const next = () => widths.next().value!;
+    for (const { word, ends } of found) {
+      this._words.set(word, { width: next(), lineEnds: ends?.map((offset) => ({ offset, width: next() })) });
+    }
+  }
+
+  get(word: string): MeasuredWord {
+    let known = this._words.get(word);
+    if (!known) {
+      this._noted.add(word);
+      this.learn();
+      known = this._words.get(word)!;
+    }
+    return known;
+  }
+}
+
+/** The widths in all styles of one font book. */
+interface StyleWidths {
+  readonly byName: Map<string, WordWidths>;
+  /** The same ones, found faster. */
+  readonly byStyle: WeakMap<TextStyle, WordWidths>;
+}
+
+const byFonts = new WeakMap<FontBook, StyleWidths>();
+/** More than a book has in one font size. */
+const maxStyles = 50;
+
+/** The widths in a style. Undefined where a word's width depends on its neighbours. */
+export function wordWidths(fonts: FontBook, style: TextStyle): WordWidths | undefined {
+  let all = byFonts.get(fonts);
+  if (!all || all.byName.size > maxStyles) byFonts.set(fonts, (all = { byName: new Map(), byStyle: new WeakMap() }));
+  const found = all.byStyle.get(style);
+  if (found) return found.addUp ? found : undefined;
+  const { families, size, weight, italic, letterSpacing, wordSpacing } = style;
+  const name = [size, weight, italic, letterSpacing, wordSpacing, ...families].join('|');
+  const widths = all.byName.get(name) ?? new WordWidths((texts) => measureLines(fonts, style, texts));
+  all.byName.set(name, widths);
+  all.byStyle.set(style, widths);
+  return widths.addUp ? widths : undefined;
+}
+
+/** Measures the words of many texts at once, which takes a fraction of the time that each would need. */
+export function learnWords(fonts: FontBook, pieces: readonly ParagraphPiece[]): void {
+  const styles = new Set<WordWidths>();
+  for (const piece of pieces) {
+    const widths = 'text' in piece ? wordWidths(fonts, piece.style) : undefined;
+    if (!widths) continue;
+    widths.note((piece as { readonly text: string }).text);
+    styles.add(widths);
+  }
+  for (const widths of styles) widths.learn();
+}
+
+function measureLines(fonts: FontBook, style: TextStyle, texts: readonly string[]): readonly number[] {
+  const paragraph: ParagraphStyle = { align: 'start', direction: 'ltr', lineHeight: style.size, text: style };
+  const measured = buildParagraph(fonts, paragraph, [{ text: texts.join('\n'), style }], 1e5);
+  const widths = measured.getLineMetrics().map((line) => line.width);
+  measured.delete();
+  return widths;
+}
