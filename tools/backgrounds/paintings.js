@@ -201,7 +201,8 @@ function moon(context, { page, light, wash, glow: shine }, isNight) {
   context.clip();
   context.filter = 'blur(7px)';
   context.fillStyle = rgba(isNight ? page : wash, isNight ? 0.22 : 0.2);
-  for (const [dx, dy, size] of [[-30, -26, 30], [12, -40, 17], [26, 4, 25], [-14, 34, 21], [40, 42, 14], [-56, 18, 13]]) {
+  const seas = [[-30, -26, 30], [12, -40, 17], [26, 4, 25], [-14, 34, 21], [40, 42, 14], [-56, 18, 13]];
+  for (const [dx, dy, size] of seas) {
     context.beginPath();
     context.ellipse(x + dx, y + dy, size, size * 0.76, 0.5, 0, 7);
     context.fill();

@@ -30,9 +30,13 @@ export interface SceneOptions {
 }
 
 const prose = [
-  'It was the best of times, it was the worst of times, it was the age of wisdom, it was the age of foolishness, it was the epoch of belief, it was the epoch of incredulity, it was the season of Light, it was the season of Darkness, it was the spring of hope, it was the winter of despair.',
-  'There were a king with a large jaw and a queen with a plain face, on the throne of England; there were a king with a large jaw and a queen with a fair face, on the throne of France.',
-  'In both countries it was clearer than crystal to the lords of the State preserves of loaves and fishes, that things in general were settled for ever.',
+  'It was the best of times, it was the worst of times, it was the age of wisdom, it was the age of foolishness, ' +
+    'it was the epoch of belief, it was the epoch of incredulity, it was the season of Light, it was the season of ' +
+    'Darkness, it was the spring of hope, it was the winter of despair.',
+  'There were a king with a large jaw and a queen with a plain face, on the throne of England; there were a king ' +
+    'with a large jaw and a queen with a fair face, on the throne of France.',
+  'In both countries it was clearer than crystal to the lords of the State preserves of loaves and fishes, that ' +
+    'things in general were settled for ever.',
 ];
 const fullTurn: Readonly<Record<PageMode, number>> = { simulation: 380, cover: 280, slide: 260, scroll: 260 };
 const frameInterval = 1000 / 60;
@@ -109,7 +113,7 @@ export class Scene {
     });
   }
 
-  /** Script time of each frame of a turn in milliseconds: the least of several runs, as other programs only add to it. */
+  /** Script time of a turn's frames in milliseconds: the least of several runs, as other programs only add to it. */
   async frameTimes(mode: PageMode, runs: number): Promise<number[]> {
     const gl = this._surface.element.getContext('webgl2')!;
     const times: number[] = [];

@@ -60,7 +60,8 @@ export class CurlTurnPainter {
     canvas.restore();
     // The back lies away from the light: there the paper's colour counts twice.
     const behind = multiply(this.paperColor, this.paperColor);
-    canvas.drawMesh({ positions: back.positions, colors: faceColors(back, (grey) => multiply(behind, greyColor(grey))) });
+    const colors = faceColors(back, (grey) => multiply(behind, greyColor(grey)));
+    canvas.drawMesh({ positions: back.positions, colors });
     canvas.drawMesh({ ...back, colors: faceColors(back, (grey) => greyColor(grey, showThrough)) }, image);
   }
 }

@@ -3,7 +3,7 @@ import { type Size, rect } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { Picture } from '../../../skia/picture.ts';
 
-/** What a turn shows of a page: its picture, bare paper without one, or through an opening what lies under the canvas. */
+/** What a turn shows of a page: its picture, or bare paper; through an opening, what lies under the canvas. */
 export type FlatPage = Picture | 'opening' | undefined;
 
 /** Covers all that the clip leaves open. */

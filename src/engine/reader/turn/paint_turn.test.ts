@@ -69,10 +69,13 @@ function pixelsOf({ width, height }: Size, draw: Parameters<typeof rasterise>[2]
 
 const [red, green, blue, grey] = [[255, 0, 0, 255], [0, 255, 0, 255], [0, 0, 255, 255], [128, 128, 128, 255]];
 
-const styles = (['simulation', 'cover', 'slide'] as const).flatMap((mode) =>
-  (['next', 'prev'] as const).flatMap((direction) =>
-    [false, true].flatMap((rtl) => [{ mode, direction, rtl }, ...(mode === 'simulation' ? [{ mode, direction, rtl, spread: true }] : [])]),
-  ),
+const styles = (['next', 'prev'] as const).flatMap((direction) =>
+  [false, true].flatMap((rtl): Turn[] => [
+    { mode: 'simulation', direction, rtl },
+    { mode: 'simulation', direction, rtl, spread: true },
+    { mode: 'cover', direction, rtl },
+    { mode: 'slide', direction, rtl },
+  ]),
 );
 
 test.each(styles)('a turn begins with the page that showed and ends with the new one: %o', (turn) => {
