@@ -47,7 +47,8 @@ test.skipIf(!corpus).each(books)('a hundred and thirty random things in %s', asy
     contents: () => engine.goToHref(pick(engine.book?.toc ?? [])?.href ?? ''),
     idle: () => reader.idle(20),
     number: () => engine.goToBookPage(Math.floor(random() * 500)),
-    scroll: () => engine.scrollTo(random() * 5000),
+    // A finger gets no farther than what is laid out.
+    scroll: () => engine.scrollTo(random() * (engine.currentSectionLayout?.flowHeight ?? 0)),
     resize: () => engine.attachViewport(pick([phone, tablet, { width: 844, height: 390 }]), pick([1, 2])),
     insets: () => engine.setSafeInsets({ top: pick([0, 47]), bottom: pick([0, 34]), left: 0, right: 0 }),
     font: () => apply({ fontSize: pick([14, 18, 28]) }),
