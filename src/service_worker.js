@@ -36,9 +36,9 @@ addEventListener('activate', (event) => event.waitUntil(removeOldFiles()));
 /** Another app shares books with this one. They wait here until the app, which opens now, takes them. */
 async function receive(request) {
   const cache = await caches.open('vuna-handed-over');
-  for (const file of (await request.formData()).getAll('book')) {
+  for (const [i, file] of (await request.formData()).getAll('book').entries()) {
     const headers = { 'x-file-name': encodeURIComponent(file.name) };
-    await cache.put(`/handed-over/${crypto.randomUUID()}`, new Response(file, { headers }));
+    await cache.put(`/handed-over/${Date.now() + i}-${crypto.randomUUID()}`, new Response(file, { headers }));
   }
   return Response.redirect('/', 303);
 }

@@ -29,7 +29,7 @@ export function OfflineReadingPage() {
 
   const pick = async () => {
     const file = await pickFile();
-    if (file) await state.open(async () => ({ bytes: file, fileName: file.name }));
+    if (file) await state.open({ bytes: file, fileName: file.name });
   };
 
   return (

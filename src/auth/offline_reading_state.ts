@@ -10,8 +10,9 @@ const unreadable = '无法读取文件，请重新打开或选择文件';
 
 /** Makes books of local files and shows them one at a time: picked ones, and those that other apps hand over. */
 export class OfflineReadingState extends ChangeNotifier {
+  /** One book at a time, from its file to the end of reading. */
+  private _isBusy = false;
   private _isReading = false;
-  private _isShowing = false;
   private _failure: string | undefined;
   private readonly _takeNext = () => void this._receive();
 
@@ -35,21 +36,12 @@ export class OfflineReadingState extends ChangeNotifier {
     return this._failure;
   }
 
-  /** Does nothing while another book is being read. */
-  async open(read: () => Promise<BookFile>): Promise<void> {
-    if (this._isReading || this._isShowing) return;
-    this._set(true, undefined);
-    try {
-      const file = await unwrapBookArchiveAsync(await read());
-      const book = await prepareBookImportAsync({ ...file, preview: await inspectBookImportAsync(file) });
-      this._isShowing = !this.disposed;
-      this._set(false, undefined);
-      if (this._isShowing) await this._show(book);
-    } catch (error) {
-      debugLog(`The file was not opened: ${describeError(error)}`);
-      this._set(false, error instanceof FormatError ? error.message : unreadable);
-    }
-    this._isShowing = false;
+  /** Does nothing while there is another book. */
+  async open(file: BookFile): Promise<void> {
+    if (this._isBusy) return;
+    this._isBusy = true;
+    await this._showBook(async () => file);
+    this._isBusy = false;
     this._takeNext();
   }
 
@@ -59,11 +51,26 @@ export class OfflineReadingState extends ChangeNotifier {
   }
 
   private async _receive(): Promise<void> {
-    if (this.disposed || this._isReading || this._isShowing) return;
-    const file = this._intake.takeNext();
-    if (!file) return;
-    await this.open(async () => ({ bytes: await file.readBytes(), fileName: file.name }));
+    if (this.disposed || this._isBusy || this._intake.pendingCount === 0) return;
+    this._isBusy = true;
+    const file = this._intake.takeNext()!;
+    await this._showBook(async () => ({ bytes: await file.readBytes(), fileName: file.name }));
     await this._intake.discard(file);
+    this._isBusy = false;
+    this._takeNext();
+  }
+
+  private async _showBook(read: () => Promise<BookFile>): Promise<void> {
+    this._set(true, undefined);
+    try {
+      const file = await unwrapBookArchiveAsync(await read());
+      const book = await prepareBookImportAsync({ ...file, preview: await inspectBookImportAsync(file) });
+      this._set(false, undefined);
+      if (!this.disposed) await this._show(book);
+    } catch (error) {
+      debugLog(`The file was not opened: ${describeError(error)}`);
+      this._set(false, error instanceof FormatError ? error.message : unreadable);
+    }
   }
 
   private _set(isReading: boolean, failure: string | undefined): void {

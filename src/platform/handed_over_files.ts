@@ -1,6 +1,6 @@
 import { debugLog, describeError } from '../common/debug_log.ts';
 
-/** The service worker puts what is shared with the app under the same names. */
+/** The service worker puts what is shared with the app under the same names, which begin with the time. */
 const cacheName = 'vuna-handed-over';
 const folder = '/handed-over/';
 const nameHeader = 'x-file-name';
@@ -23,10 +23,10 @@ export async function answerFileImport(method: string, args: unknown): Promise<u
     return undefined;
   }
   if (method !== 'takePending') return undefined;
+  const paths = (await cache.keys()).map((request) => new URL(request.url).pathname).sort();
   return Promise.all(
-    (await cache.keys()).map(async (request) => {
-      const path = new URL(request.url).pathname;
-      const name = (await cache.match(request))?.headers.get(nameHeader) ?? '';
+    paths.map(async (path) => {
+      const name = (await cache.match(path))?.headers.get(nameHeader) ?? '';
       return { id: path.slice(folder.length), name: decodeURIComponent(name), path };
     }),
   );
@@ -37,10 +37,10 @@ export function followOpenedFiles(onFiles: () => void): void {
   window.launchQueue?.setConsumer(async ({ files }) => {
     try {
       const cache = await caches.open(cacheName);
-      for (const handle of files) {
+      for (const [i, handle] of files.entries()) {
         const file = await handle.getFile();
         const headers = { [nameHeader]: encodeURIComponent(file.name) };
-        await cache.put(folder + crypto.randomUUID(), new Response(file, { headers }));
+        await cache.put(`${folder}${Date.now() + i}-${crypto.randomUUID()}`, new Response(file, { headers }));
       }
       if (files.length > 0) onFiles();
     } catch (error) {
