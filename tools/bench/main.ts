@@ -84,10 +84,10 @@ async function measure(page: Page): Promise<Figure[]> {
   add(`whole book, ${pages} pages, against the browser block by block`, median(ours), median(oneByOne));
   add('the same against the browser in one go', median(ours), median(atOnce));
 
-  const steps = await run('layoutSteps');
+  const steps = await run('steps');
   for (let i = 1; i < rounds; i++) {
     // A step that was slow only once met a rubbish collection or another program.
-    (await run('layoutSteps')).forEach((step, at) => (steps[at]!.time = Math.min(steps[at]!.time, step.time)));
+    (await run('steps')).forEach((step, at) => (steps[at]!.time = Math.min(steps[at]!.time, step.time)));
   }
   const longest = steps.reduce((worst, step) => (step.time > worst.time ? step : worst));
   add(`longest of ${steps.length} layout steps, a block of ${longest.length} characters`, longest.time, 6);

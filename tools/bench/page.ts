@@ -41,46 +41,38 @@ let rounds = 0;
 /** Another font size each time: what was measured of words before must not help. */
 const nextSpec = () => specFor({ fontSize: 17 + (rounds++ % 20) / 10 });
 
-/** How many pages the book has, found as the app finds it. */
-async function countPages(): Promise<number> {
-  const spec = nextSpec();
+interface Step {
+  time: number;
+  /** Of the text it laid out. */
+  readonly length: number;
+}
+
+/** Lays all sections out, as they show or as the app counts their pages. */
+async function layOut(spec: LayoutSpec, isAside: boolean): Promise<{ pages: number; steps: Step[] }> {
   const fonts = new FontRegistry();
+  const steps: Step[] = [];
   let pages = 0;
   for (const model of models) {
     const resources = await prepareSection(model, spec, fonts, noImages());
-    const layout = new SectionLayout(model.index, spec, true);
-    for (const _ of layout.steps(model, resources, () => paint));
-    pages += layout.pages.length;
-    layout.dispose();
-  }
-  return pages;
-}
-
-/** Lays the book out as it shows. Answers the time of each step and the length of its text. */
-async function layoutSteps(): Promise<{ time: number; readonly length: number }[]> {
-  const spec = specFor();
-  const fonts = new FontRegistry();
-  const steps = [];
-  for (const model of models) {
-    const resources = await prepareSection(model, spec, fonts, noImages());
-    const layout = new SectionLayout(model.index, spec);
+    const layout = new SectionLayout(model.index, spec, isAside);
     let before = performance.now();
     for (const _ of layout.steps(model, resources, () => paint)) {
       const now = performance.now();
       steps.push({ time: now - before, length: layout.blocks.at(-1)!.textMap.length });
       before = now;
     }
+    pages += layout.pages.length;
     layout.dispose();
   }
-  return steps;
+  return { pages, steps };
 }
 
 const paragraphs = () => models.flatMap(({ boxes }) => boxes.filter((box) => box.kind === 'paragraph'));
 
 export const bench = {
   load,
-  countPages,
-  layoutSteps,
+  countPages: async () => (await layOut(nextSpec(), true)).pages,
+  steps: async () => [...(await layOut(specFor(), false)).steps, ...(await layOut(nextSpec(), true)).steps],
   browserOneByOne: () => layOutOneByOne(paragraphs(), nextSpec()),
   browserAtOnce: () => layOutAtOnce(paragraphs(), nextSpec()),
   firstPage: () => new Reading(bytes).firstPage(),

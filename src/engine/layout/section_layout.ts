@@ -18,7 +18,7 @@ export interface SectionResources {
 }
 
 /** So many that looking ahead pays, and so few that it doesn't hold up a frame. */
-const blocksAhead = 20;
+const blocksAhead = 6;
 
 /** One section laid out for one spec. Grows while the layout runs. */
 export class SectionLayout {
