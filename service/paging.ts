@@ -1,5 +1,8 @@
 /** One page of a list that is read by cursor, as "page_size" and "cursor" ask for it. */
-export function pageOf<T>(rows: readonly T[], query: URLSearchParams): { list: readonly T[]; has_more: boolean; next_cursor: string } {
+export function pageOf<T>(
+  rows: readonly T[],
+  query: URLSearchParams,
+): { list: readonly T[]; has_more: boolean; next_cursor: string } {
   const from = Number(query.get('cursor') ?? 0);
   const next = from + Math.min(Number(query.get('page_size') ?? 20), 200);
   const hasMore = next < rows.length;

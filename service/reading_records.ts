@@ -12,7 +12,14 @@ interface ReadingRecords {
   readonly times: Record<string, Row>;
 }
 
-const counters = ['read_chars', 'translated_chars', 'word_lookups', 'sentence_lookups', 'paragraph_lookups', 'active_seconds'];
+const counters = [
+  'read_chars',
+  'translated_chars',
+  'word_lookups',
+  'sentence_lookups',
+  'paragraph_lookups',
+  'active_seconds',
+];
 
 /** What each account has read in catalogue books, device by device. */
 export function addReadingRecords(service: LocalService): void {
@@ -39,7 +46,9 @@ export function addReadingRecords(service: LocalService): void {
     '/api/app/v1/reading/rounds',
     accounts.only(({ url }, userId) => {
       const bookId = url.searchParams.get('book_id');
-      const rows = Object.values(recordsOf(userId).rounds).filter((row) => bookId === null || String(row['book_id']) === bookId);
+      const rows = Object.values(recordsOf(userId).rounds).filter(
+        (row) => bookId === null || String(row['book_id']) === bookId,
+      );
       return succeeded(pageOf(rows, url.searchParams));
     }),
   );
@@ -72,7 +81,10 @@ export function addReadingRecords(service: LocalService): void {
     }),
   );
 
-  for (const [path, area] of [['metric-days', 'days'], ['time-days', 'times']] as const) {
+  for (const [path, area] of [
+    ['metric-days', 'days'],
+    ['time-days', 'times'],
+  ] as const) {
     service.on(
       'GET',
       `/api/app/v1/reading/${path}`,

@@ -38,7 +38,10 @@ export function addVocabulary(service: LocalService): void {
       if (!draft.surface?.trim()) return failed(400, 10000, '词条不能为空');
       const words = wordsOf(userId);
       const known = words.findIndex((word) => word.surface === draft.surface && word.source_lang === draft.source_lang);
-      const { id, created_at: createdAt } = words[known] ?? { id: service.state.nextId(), created_at: new Date().toISOString() };
+      const { id, created_at: createdAt } = words[known] ?? {
+        id: service.state.nextId(),
+        created_at: new Date().toISOString(),
+      };
       if (known >= 0) words.splice(known, 1);
       words.unshift({ ...draft, id, created_at: createdAt });
       return succeeded(words[0]);
@@ -68,7 +71,9 @@ export function addVocabulary(service: LocalService): void {
     '/api/app/v1/vocab/sentence-books',
     accounts.only((_, userId) => {
       const counts = new Map<string, number>();
-      for (const { book_id: book } of wordsOf(userId).filter(isExcerpt)) if (book) counts.set(book, (counts.get(book) ?? 0) + 1);
+      for (const { book_id: book } of wordsOf(userId).filter(isExcerpt)) {
+        if (book) counts.set(book, (counts.get(book) ?? 0) + 1);
+      }
       return succeeded({ items: Array.from(counts, ([bookId, count]) => ({ book_id: bookId, count })) });
     }),
   );

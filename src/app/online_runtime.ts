@@ -81,7 +81,9 @@ export class OnlineRuntime {
     const appSettings = new AppSettingsController(preferences);
     const promptStore = new PromptStore(preferences);
     for (const store of [browseHistory, searchHistory, learningProfile, appSettings, promptStore]) await store.load();
-    const vocabRepository = isReader ? new LocalVocabRepository(session, storage) : new HttpVocabRepository(session, records);
+    const vocabRepository = isReader
+      ? new LocalVocabRepository(session, storage)
+      : new HttpVocabRepository(session, records);
     const dictRouter = new DictRouter(files);
     const dictPacks = new DictPackStore({
       files,
@@ -95,7 +97,8 @@ export class OnlineRuntime {
     const pictures = new Pictures(files, imageCache);
     return new OnlineRuntime({
       ...{ edition, ...storage, pictures, session, bookRepository, catalogRepository, library },
-      ...{ readingStats, browseHistory, searchHistory, learningProfile, appSettings, promptStore, vocabRepository, notes },
+      ...{ readingStats, browseHistory, searchHistory, learningProfile, appSettings, promptStore },
+      ...{ vocabRepository, notes },
       ...{ dictRouter, dictPacks },
     });
   }
@@ -108,7 +111,7 @@ export class OnlineRuntime {
   dispose(): void {
     const { session, library, browseHistory, searchHistory, bookRepository, catalogRepository } = this._scope;
     const { vocabRepository, notes } = this._scope;
-    const services = [session, library, browseHistory, searchHistory, bookRepository, catalogRepository, vocabRepository, notes];
-    for (const service of services) service.dispose();
+    for (const service of [session, library, browseHistory, searchHistory]) service.dispose();
+    for (const client of [bookRepository, catalogRepository, vocabRepository, notes]) client.dispose();
   }
 }

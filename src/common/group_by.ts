@@ -1,4 +1,4 @@
-/** Items by their key, in the order in which each key first comes; an object would put keys that look like numbers first. */
+/** Items by their key, in the order in which each first comes; an object would put number-like keys first. */
 export function groupBy<T, K>(items: Iterable<T>, keyOf: (item: T) => K): Map<K, T[]> {
   const groups = new Map<K, T[]>();
   for (const item of items) {

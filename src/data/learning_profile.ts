@@ -80,7 +80,13 @@ export class LearningProfile extends ChangeNotifier {
   /** The new profile holds at once, also when it could not be stored. */
   async save(currentLang: string | undefined, changes: LearningProfileChanges = {}): Promise<void> {
     await this.load();
-    const { languages = this._languages, levels = this._levels, level, clearLevel = false, skipped = this._skipped } = changes;
+    const {
+      languages = this._languages,
+      levels = this._levels,
+      level,
+      clearLevel = false,
+      skipped = this._skipped,
+    } = changes;
     const isNew = currentLang !== undefined && !languages.includes(currentLang);
     const nextLevels = new Map(levels);
     if (currentLang !== undefined && clearLevel) nextLevels.delete(currentLang);
@@ -91,7 +97,9 @@ export class LearningProfile extends ChangeNotifier {
     this._skipped = skipped;
     this._onboarded = true;
     this.notifyListeners();
-    await this._preferences.set(key, JSON.stringify(this._toJson())).catch((error: unknown) => debugLog(describeError(error)));
+    await this._preferences
+      .set(key, JSON.stringify(this._toJson()))
+      .catch((error: unknown) => debugLog(describeError(error)));
   }
 
   /** The older form knows one language with one level. */
@@ -102,7 +110,9 @@ export class LearningProfile extends ChangeNotifier {
     const languages = Array.isArray(json['languages']) ? json['languages'] : [];
     this._languages = languages.map((language) => textForm(language).trim()).filter((language) => language !== '');
     if (this._languages.length === 0 && this._currentLang !== undefined) this._languages = [this._currentLang];
-    const levels = Object.entries(asObject(json['levels']) ?? {}).map(([lang, level]) => [lang.trim(), asInt(level)] as const);
+    const levels = Object.entries(asObject(json['levels']) ?? {}).map(
+      ([lang, level]) => [lang.trim(), asInt(level)] as const,
+    );
     this._levels = new Map(levels.filter(([language, level]) => language !== '' && level > 0));
     const level = asInt(json['level']);
     if (this._currentLang !== undefined && level > 0 && this.level === undefined) {

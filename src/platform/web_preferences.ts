@@ -41,7 +41,9 @@ async function putToRest(
   values: ReadonlyMap<string, PreferenceValue>,
   beforeChange: () => void,
 ): Promise<void> {
-  const resting = new Map([...values].filter(([, value]) => typeof value !== 'string' || value.length <= longestResting));
+  const resting = new Map(
+    [...values].filter(([, value]) => typeof value !== 'string' || value.length <= longestResting),
+  );
   const done = keys.filter((key) => resting.has(key) || !values.has(key)).map((key) => [key, undefined]);
   try {
     beforeChange();

@@ -40,10 +40,24 @@ export async function liveTenYears(seed: number): Promise<StoredYears> {
     end: 40 + random(300),
   });
   const read = async (bookKey: string, from: number, count: number) => {
-    const shown = Array.from({ length: count }, (_, i) => range(Math.floor((from + i) / paragraphs), (from + i) % paragraphs));
-    await store.ensureRound({ bookKey, serverBookId: undefined, title: `Book ${bookKey}`, language: 'en', level: 3, cefr: '', wordCount: 0 });
+    const shown = Array.from({ length: count }, (_, i) =>
+      range(Math.floor((from + i) / paragraphs), (from + i) % paragraphs),
+    );
+    await store.ensureRound({
+      bookKey,
+      serverBookId: undefined,
+      title: `Book ${bookKey}`,
+      language: 'en',
+      level: 3,
+      cefr: '',
+      wordCount: 0,
+    });
     await store.recordRead(bookKey, shown, 1200);
-    await store.recordTranslation(bookKey, shown.filter(() => random(10) === 0), 'sentence');
+    await store.recordTranslation(
+      bookKey,
+      shown.filter(() => random(10) === 0),
+      'sentence',
+    );
     const daysOfBook = times.get(bookKey) ?? {};
     times.set(bookKey, { ...daysOfBook, [dayKey(new Date())]: 1200 });
   };
@@ -63,14 +77,22 @@ export async function liveTenYears(seed: number): Promise<StoredYears> {
     for (; sampled < books * ((day + 1) / days); sampled++) await read(`imp_${crypto.randomUUID()}`, 0, 20);
     for (; savedWords < words * ((day + 1) / days); savedWords++) {
       const surface = wordOf(savedWords);
-      const contextSentence = `It was the best of times, it was the worst of times, and ${surface} stood in the middle of a long sentence.`;
+      const contextSentence = `It was the best of times, it was the worst of times, and it was ${surface} as well.`;
       const contextCfi = range(dayOfNovel % sections, savedWords % paragraphs).block;
       await lookups.record('en', surface);
-      await vocabulary.add(new VocabDraft({ surface, gloss: '一个词的中文意思', bookId: novel, contextSentence, contextCfi }));
+      await vocabulary.add(
+        new VocabDraft({ surface, gloss: '一个词的中文意思', bookId: novel, contextSentence, contextCfi }),
+      );
     }
     for (; savedNotes < notes * ((day + 1) / days); savedNotes++) {
-      const quote = 'A passage of some length, as readers select them when they want to remember what an author has said so well.';
-      await noteBook.add(novel, '读到这里的时候想到的几句话，写下来以后再看。'.repeat(2), range(1, savedNotes % paragraphs).block, quote);
+      const quote =
+        'A passage of some length, as readers select them when they want to remember what an author has said so well.';
+      await noteBook.add(
+        novel,
+        '读到这里的时候想到的几句话，写下来以后再看。'.repeat(2),
+        range(1, savedNotes % paragraphs).block,
+        quote,
+      );
     }
   }
   setClock(undefined);
@@ -78,7 +100,10 @@ export async function liveTenYears(seed: number): Promise<StoredYears> {
   const preferences = new Map(device.stored.preferences);
   for (const [book, ofBook] of times) {
     preferences.set(`${dailyPrefix(owner)}${book}`, JSON.stringify(ofBook));
-    preferences.set(`${totalPrefix(owner)}${book}`, Object.values(ofBook).reduce((sum, seconds) => sum + seconds, 0));
+    preferences.set(
+      `${totalPrefix(owner)}${book}`,
+      Object.values(ofBook).reduce((sum, seconds) => sum + seconds, 0),
+    );
   }
   return { preferences: [...preferences], records: [...device.stored.records], lastBook: novel };
 }

@@ -28,7 +28,11 @@ await build({
   publicDir: false,
   build: { outDir: join(outDir, 'bench'), target: 'es2023', rollupOptions: { input: 'tools/bench/years.html' } },
 });
-const server = await preview({ logLevel: 'error', build: { outDir }, preview: { host: 'localhost', port, strictPort: true } });
+const server = await preview({
+  logLevel: 'error',
+  build: { outDir },
+  preview: { host: 'localhost', port, strictPort: true },
+});
 const origin = `http://localhost:${port}`;
 const folder = mkdtempSync(join(tmpdir(), 'vuna-years-'));
 const launch = (name: string) =>
@@ -70,12 +74,15 @@ async function measureRecords(context: BrowserContext): Promise<void> {
 
   const first = new Map<string, number[]>();
   const later = new Map<string, number[]>();
-  const add = (costs: Map<string, number[]>, name: string, time: number) => costs.set(name, [...(costs.get(name) ?? []), time]);
+  const add = (costs: Map<string, number[]>, name: string, time: number) =>
+    costs.set(name, [...(costs.get(name) ?? []), time]);
   for (let i = 0; i < loads; i++) {
     await load();
     await page.evaluate((key) => (globalThis as unknown as { years: Years }).years.open(key), book);
     for (const name of ['nothing', ...steps] as const) add(first, name, await cost(name));
-    for (let n = 0; n < 10; n++) for (const name of ['nothing', ...steps.slice(0, 5)] as const) add(later, name, await cost(name));
+    for (let n = 0; n < 10; n++) {
+      for (const name of ['nothing', ...steps.slice(0, 5)] as const) add(later, name, await cost(name));
+    }
   }
   // What measuring itself costs is taken off.
   const figure = (costs: ReadonlyMap<string, number[]>, name: string) => {
@@ -93,7 +100,8 @@ async function measureStart(...contexts: readonly BrowserContext[]): Promise<voi
   // In turns, so that whatever else the machine does meets both alike.
   for (let i = 0; i < starts; i++) for (const [index, page] of pages.entries()) shown[index]!.push(await start(page));
   const [full, fresh] = shown.map(quick) as [number, number];
-  console.log(`\napp start to the first screen, ${slowdown} times slowed: ${full.toFixed(0)} ms with ten years, ${fresh.toFixed(0)} ms without`);
+  console.log(`\nmilliseconds from the start to the first screen, ${slowdown} times slowed`);
+  console.log(`with ten years ${full.toFixed(0)}, without ${fresh.toFixed(0)}`);
 }
 
 async function preparePage(context: BrowserContext): Promise<Page> {

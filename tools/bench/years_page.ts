@@ -35,7 +35,15 @@ async function open(bookKey: string) {
   return {
     nothing: async () => {},
     ensureRound: async () => {
-      await store.ensureRound({ bookKey, serverBookId: undefined, title: '', language: '', level: 0, cefr: '', wordCount: 0 });
+      await store.ensureRound({
+        bookKey,
+        serverBookId: undefined,
+        title: '',
+        language: '',
+        level: 0,
+        cefr: '',
+        wordCount: 0,
+      });
     },
     recordRead: async () => {
       step++;

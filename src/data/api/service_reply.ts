@@ -4,7 +4,7 @@ import { asInt, asObject, decodeJson } from '../json_values.ts';
 import { ApiException, UnreadableReply } from './api_exception.ts';
 import type { HttpResponse } from './http_response.ts';
 
-/** The `data` of a service reply; a refusal throws an `ApiException`, a reply that isn't the service's an `UnreadableReply`. */
+/** The `data` of a service reply. A refusal throws an `ApiException`, another's reply an `UnreadableReply`. */
 export async function readServiceData(response: HttpResponse, refusal?: string): Promise<unknown> {
   const { status } = response;
   const reply = asObject(decodeServiceJson(await response.text()));

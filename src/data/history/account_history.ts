@@ -9,8 +9,8 @@ import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 
 /**
- * A short list of the account, the newest first. Another account's list is read when the session changes, after this one
- * has been emptied. A list that can't be read counts as empty.
+ * A short list of the account, the newest first. When the session changes, it is emptied before another account's list
+ * is read. A list that can't be read counts as empty.
  */
 export abstract class AccountHistory<T> extends ChangeNotifier {
   protected _items: readonly T[] = [];
@@ -82,7 +82,9 @@ export abstract class AccountHistory<T> extends ChangeNotifier {
   };
 
   private async _read(owner: RecordOwner): Promise<void> {
-    const items = await owner.run(this._key, async () => decodeJson(this._preferences.getString(`${this._key}.${owner.id}`)));
+    const items = await owner.run(this._key, async () =>
+      decodeJson(this._preferences.getString(`${this._key}.${owner.id}`)),
+    );
     this._check(owner);
     // What was changed meanwhile is newer than what was read.
     if (this._loaded) return;

@@ -32,13 +32,19 @@ test('each book is listed once a day, the latest first, and the oldest visits go
   vi.setSystemTime(new Date(2026, 2, 8, 12));
   await visits.record(book('b'));
   expect(ids(visits)).toBe('b a b');
-  expect([distinctBooksInMonth(visits.entries, new Date()), distinctBooksInMonth(visits.entries, new Date(2026, 3))]).toEqual([2, 0]);
+  expect([
+    distinctBooksInMonth(visits.entries, new Date()),
+    distinctBooksInMonth(visits.entries, new Date(2026, 3)),
+  ]).toEqual([2, 0]);
 
   for (let i = 0; i < 299; i++) await visits.record(book(String(i)));
   const later = await open(device.restart());
   await later.session.restore();
   await later.visits.load();
-  expect([later.visits.entries.length, later.visits.entries.at(-1)]).toEqual([300, new BrowseEntry('b', 'Book b', '', '', new Date(2026, 2, 8, 12))]);
+  expect([later.visits.entries.length, later.visits.entries.at(-1)]).toEqual([
+    300,
+    new BrowseEntry('b', 'Book b', '', '', new Date(2026, 2, 8, 12)),
+  ]);
 });
 
 test('a visit in the first hour of a month counts for that month, wherever the reader is', () => {
@@ -79,7 +85,22 @@ test('another account never sees the list, nor takes over what was under way', a
   await expect(refused).rejects.toThrow(SessionChangedException);
   await searches.load();
   await searches.add('theirs');
-  expect([seen.at(0), searches.items, stored.get(`vuna.search.history.owner.v1.${old}`)]).toEqual(['', ['theirs'], '["mine"]']);
+  expect([seen.at(0), searches.items, stored.get(`vuna.search.history.owner.v1.${old}`)]).toEqual([
+    '',
+    ['theirs'],
+    '["mine"]',
+  ]);
+});
+
+test('a list that was emptied while it was read stays empty', async () => {
+  const first = await open();
+  await first.session.restore();
+  await first.searches.add('emma');
+  const { searches, session } = await open(first.device.restart());
+  await session.restore();
+  const reading = searches.load();
+  await Promise.all([searches.clear(), reading]);
+  expect(searches.items).toEqual([]);
 });
 
 test('a refused write is told, and a damaged list counts as empty', async () => {

@@ -14,7 +14,13 @@ export class Bookmark {
 
   static fromJson(this: void, json: JsonObject): Bookmark {
     const createdAt = parseIsoTime(readText(json['created_at'])) ?? new Date(0);
-    return new Bookmark(readText(json['id']), readText(json['cfi']), readText(json['label']), createdAt, textForm(json['book_id']));
+    return new Bookmark(
+      readText(json['id']),
+      readText(json['cfi']),
+      readText(json['label']),
+      createdAt,
+      textForm(json['book_id']),
+    );
   }
 
   toJson(): JsonObject {

@@ -58,7 +58,9 @@ export class LocalBookmarkStore implements BookmarkStore {
 
   private async _run<T>(bookKey: string, step: (stored: StoredBookmarks) => Promise<T>): Promise<T> {
     const owner = await RecordOwner.ofDevice(this._session);
-    return owner.run(`bookmarks ${bookKey}`, async () => step(await this._read(`vuna.bookmarks.v2.${owner.id}.${bookKey}`)));
+    return owner.run(`bookmarks ${bookKey}`, async () =>
+      step(await this._read(`vuna.bookmarks.v2.${owner.id}.${bookKey}`)),
+    );
   }
 
   private async _read(key: string): Promise<StoredBookmarks> {

@@ -73,7 +73,11 @@ export class NoteRepository {
     if (this._isCloud(bookKey)) return void (await this._call('DELETE', [id]));
     await this._onDevice(async (owner) => {
       const notes = await this._read(owner, bookKey);
-      await this._write(owner, bookKey, notes.filter((note) => note.id !== id));
+      await this._write(
+        owner,
+        bookKey,
+        notes.filter((note) => note.id !== id),
+      );
     });
   }
 
@@ -96,7 +100,11 @@ export class NoteRepository {
     return rows.map(ReadingNote.fromJson);
   }
 
-  private async _call(method: HttpRequest['method'], path: string[], options: ServiceCallOptions = {}): Promise<unknown> {
+  private async _call(
+    method: HttpRequest['method'],
+    path: string[],
+    options: ServiceCallOptions = {},
+  ): Promise<unknown> {
     return this._service!.call(method, ['notes', ...path], { refusal: '笔记同步失败', ...options });
   }
 

@@ -50,10 +50,17 @@ test.each(['imp_1', 'demo', '101'])('notes in "%s" are kept where the book is kn
   expect(calls()).toBe(isCloud ? 'POST POST PATCH GET GET DELETE GET PATCH' : 'GET');
 });
 
-test('a note without a passage or a text is refused before anything happens; an empty id addresses nothing', async () => {
+test('a note without a passage or a text is refused at once, and an empty id addresses nothing', async () => {
   const { notes, calls } = open();
-  const empty: [string, string, string][] = [['', 'cfi', 'quote'], [' ', 'cfi', 'quote'], ['body', '', 'quote'], ['body', 'cfi', ' ']];
-  for (const [body, cfi, quote] of empty) await expect(notes.add('101', body, cfi, quote)).rejects.toMatchObject({ code: 400 });
+  const empty: [string, string, string][] = [
+    ['', 'cfi', 'quote'],
+    [' ', 'cfi', 'quote'],
+    ['body', '', 'quote'],
+    ['body', 'cfi', ' '],
+  ];
+  for (const [body, cfi, quote] of empty) {
+    await expect(notes.add('101', body, cfi, quote)).rejects.toMatchObject({ code: 400 });
+  }
   await expect(notes.update('101', '7', ' ')).rejects.toThrow('笔记内容不能为空');
   for (const id of ['', '..']) await expect(notes.remove('101', id)).rejects.toMatchObject({ code: 404 });
   expect(calls()).toBe('');
@@ -61,13 +68,24 @@ test('a note without a passage or a text is refused before anything happens; an 
 
 test('a refusal without words of its own has the app’s; a note that wasn’t stored doesn’t show', async () => {
   const { notes, service, device } = open();
-  service.disturb('/api/app/v1/notes', replaced(() => Response.json({ code: 0 }, { status: 500 })));
-  await expect(notes.add('101', 'body', 'cfi', 'quote')).rejects.toMatchObject({ message: '笔记同步失败', status: 500 });
+  service.disturb(
+    '/api/app/v1/notes',
+    replaced(() => Response.json({ code: 0 }, { status: 500 })),
+  );
+  await expect(notes.add('101', 'body', 'cfi', 'quote')).rejects.toMatchObject({
+    message: '笔记同步失败',
+    status: 500,
+  });
 
   const { preferences } = device.stored;
   await atEveryStep('fail', async (faults) => {
     const faulty = new FakeDevice(faults, { preferences: new Map(preferences) });
-    const stored = await open(faulty).notes.add('imp_1', 'body', 'cfi', 'quote').then(() => 'body', (error: Error) => error.message);
+    const stored = await open(faulty)
+      .notes.add('imp_1', 'body', 'cfi', 'quote')
+      .then(
+        () => 'body',
+        (error: Error) => error.message,
+      );
     const found = bodies(await open(faulty.restart()).notes.list('imp_1'));
     expect([stored, found]).toEqual(faults.struck ? ['笔记保存失败', ''] : ['body', 'body']);
   });
@@ -89,7 +107,11 @@ test.each(['device', 'service'])('a position has one bookmark: at the %s', async
   expect([await store.add('101', 'cfi 1', 'again'), await store.add('101', '', '')]).toEqual([undefined, undefined]);
   await store.add('102', 'cfi 1', '');
   expect((await store.list('101')).map(({ cfi, label }) => cfi + label)).toEqual(['cfi 2Two', 'cfi 1']);
-  const removed = [await store.remove('101', ''), await store.remove('101', first!.id), await store.remove('101', first!.id)];
+  const removed = [
+    await store.remove('101', ''),
+    await store.remove('101', first!.id),
+    await store.remove('101', first!.id),
+  ];
   expect(removed).toEqual([false, true, false]);
   expect(await store.list('101')).toHaveLength(1);
 });
@@ -113,6 +135,9 @@ test('a damaged list of bookmarks counts as empty and is kept when a new one tak
   const copies = [...device.stored.records].filter(([name]) => name.startsWith(`${key}.unreadable.`));
   expect(copies.map(([, text]) => text)).toEqual([damaged]);
   const lists = await store.listByPrefix(['', 'imp_3', 'imp_2', 'imp_1']);
-  expect(Array.from(lists, ([book, { length }]) => [book, length])).toEqual([['imp_2', 1], ['imp_1', 2]]);
+  expect(Array.from(lists, ([book, { length }]) => [book, length])).toEqual([
+    ['imp_2', 1],
+    ['imp_1', 2],
+  ]);
   expect(lists.get('imp_2')![0]!.createdAt).toEqual(new Date(2026, 2, 7, 8, 0, 0, 120));
 });

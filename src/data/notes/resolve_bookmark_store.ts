@@ -3,11 +3,13 @@ import type { SessionManager } from '../session/session_manager.ts';
 import { HttpBookmarkStore } from './http_bookmark_store.ts';
 import { LocalBookmarkStore } from './local_bookmark_store.ts';
 
-/** The store for a book: the service's when the catalogue has the book, else the device's. Whoever asks disposes the former. */
+/** The service's store when the catalogue has the book, which whoever asks disposes; else the device's. */
 export function resolveBookmarkStore(
   catalogueId: string | undefined,
   records: Records,
   session?: SessionManager,
 ): LocalBookmarkStore | HttpBookmarkStore {
-  return catalogueId === undefined || !session ? new LocalBookmarkStore(records, session) : new HttpBookmarkStore(session);
+  return catalogueId === undefined || !session
+    ? new LocalBookmarkStore(records, session)
+    : new HttpBookmarkStore(session);
 }

@@ -3,12 +3,19 @@ import { textForm } from '../json_values.ts';
 import { decodeStoredObjects } from '../records/stored_list.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import type { ReadText } from './reading_ranges.ts';
-import { countTranslated, isValidRange, noText, rangeLength, readRanges, unionReadingRanges } from './reading_ranges.ts';
+import {
+  countTranslated,
+  isValidRange,
+  noText,
+  rangeLength,
+  readRanges,
+  unionReadingRanges,
+} from './reading_ranges.ts';
 import { newestFirst, ReadingRound } from './reading_round.ts';
 
 const problem = '阅读记录格式无效';
 
-/** What an owner has read of one book, taken out of the records to be changed; sections only as far as they are needed. */
+/** What an owner has read of one book, taken out of the records to be changed; of its sections only those asked for. */
 export class BookRecords {
   private _rounds: readonly ReadingRound[];
   /** As they are stored: of a list that grows with every day, one is changed at a time. */
@@ -54,7 +61,10 @@ export class BookRecords {
       const before = rounds.get(round.id) ?? noText;
       const after = {
         readRanges: unionReadingRanges([...before.readRanges, ...added.readRanges.filter(inSection)]),
-        translationRanges: unionReadingRanges([...before.translationRanges, ...added.translationRanges.filter(inSection)]),
+        translationRanges: unionReadingRanges([
+          ...before.translationRanges,
+          ...added.translationRanges.filter(inSection),
+        ]),
       };
       storedReadChars += rangeLength(after.readRanges) - rangeLength(before.readRanges);
       storedTranslatedChars += countTranslated(after) - countTranslated(before);

@@ -6,7 +6,7 @@ const areas = ['rounds', 'lookups', 'words'] as const;
 
 const keptKey = (owner: string, area: (typeof areas)[number]) => `vuna.reading.kept.v1.${owner}.${area}`;
 
-/** Notes whether an owner has records in an area, where it can be read without waiting; the records themselves can't. */
+/** Notes whether an owner has records in an area where that can be read without waiting; the records can't. */
 export async function markKept(
   preferences: Preferences,
   owner: string,

@@ -41,7 +41,9 @@ test('a book keeps its round until it is read again; what is known better about 
   const { store } = openStore({ localOnly: true });
   const first = await store.ensureRound({ ...book, serverBookId: '7' });
   expect([first.serverBookId, first.pending]).toEqual([undefined, false]);
-  expect(await store.ensureRound(bookOf('imp_1', { title: 'Emma II', level: 3 }))).toEqual(first.copyWith({ title: 'Emma II', level: 3 }));
+  expect(await store.ensureRound(bookOf('imp_1', { title: 'Emma II', level: 3 }))).toEqual(
+    first.copyWith({ title: 'Emma II', level: 3 }),
+  );
   expect((await store.ensureRound(bookOf('imp_1'))).title).toBe('Emma II');
 
   // The clock of the device was set back by a day.
@@ -49,7 +51,10 @@ test('a book keeps its round until it is read again; what is known better about 
   const again = await store.startReread(book);
   await store.recordRead('imp_1', [range(1, 1, 0, 9)], 5);
   const rounds = await store.listRounds({ bookKey: 'imp_1' });
-  expect(rounds.map(({ id, activeSeconds }) => [id, activeSeconds])).toEqual([[again.id, 5], [first.id, 0]]);
+  expect(rounds.map(({ id, activeSeconds }) => [id, activeSeconds])).toEqual([
+    [again.id, 5],
+    [first.id, 0],
+  ]);
   expect(rounds[1]!.finishedAt).toEqual(new Date(2026, 2, 6));
   expect((await store.ensureRound(book)).id).toBe(again.id);
 });
@@ -57,7 +62,11 @@ test('a book keeps its round until it is read again; what is known better about 
 test('each day with a change has the round’s counters as they stood at its end', async () => {
   const { store } = openStore({ localOnly: true });
   await store.ensureRound(book);
-  for (const [day, end] of [[7, 10], [7, 20], [9, 35]] as const) {
+  for (const [day, end] of [
+    [7, 10],
+    [7, 20],
+    [9, 35],
+  ] as const) {
     vi.setSystemTime(new Date(2026, 2, day, 23, 59));
     await store.recordRead('imp_1', [range(1, 1, 0, end)], 5);
   }
@@ -73,11 +82,21 @@ test('records of the older form, one list for all, are read and go on', async ()
   const { store, session } = openStore({ localOnly: true, device });
   const owner = session.localScope.userId!;
   const times = { started_at: '2025-03-07T08:00:00Z', updated_at: '2025-03-07T08:00:00Z' };
-  const round = { id: 'old', book_key: 'imp_1', device_id: 'd', revision: 4, active_seconds: 60, read_chars: 7, ...times };
+  const round = {
+    id: 'old',
+    book_key: 'imp_1',
+    device_id: 'd',
+    revision: 4,
+    active_seconds: 60,
+    read_chars: 7,
+    ...times,
+  };
   const ranges = { read_ranges: [range(1, 1, 0, 100), range(2, 1, 0, 10)], translation_ranges: [range(1, 1, 90, 200)] };
   await device.preferences.setAll({
     [`vuna.reading.learning.v1.${owner}`]: JSON.stringify([{ ...round, ...ranges }]),
-    [`vuna.reading.metric.v1.${owner}`]: JSON.stringify([{ round_id: 'old', device_id: 'd', book_key: 'imp_1', day: '2025-03-07' }]),
+    [`vuna.reading.metric.v1.${owner}`]: JSON.stringify([
+      { round_id: 'old', device_id: 'd', book_key: 'imp_1', day: '2025-03-07' },
+    ]),
   });
   await store.recordRead('imp_1', [range(1, 1, 50, 120)], 5);
   const [read] = await openStore({ localOnly: true, device: device.restart() }).store.listRounds({ bookKey: 'imp_1' });
@@ -89,45 +108,53 @@ test('records of the older form, one list for all, are read and go on', async ()
   expect(device.preferences.getString(`vuna.reading.learning.v1.${owner}`)).toBe('{"damaged"');
 });
 
-test.each(['fail', 'stop'] as const)('with a write that should %s, a change is there whole or not at all', async (kind) => {
-  const recordAll = async (store: ReadingLearningStore, results: boolean[] = []) => {
-    const steps = [
-      () => store.ensureRound(book),
-      () => store.recordRead('imp_1', [range(1, 1, 0, 100), range(2, 1, 0, 10)], 5),
-      () => store.recordTranslation('imp_1', [range(1, 1, 0, 30)], 'sentence'),
-      () => store.startReread(book),
-      () => store.recordRead('imp_1', [range(1, 1, 0, 40)], 5),
-    ];
-    for (const step of steps) results.push(await step().then(() => true, () => false));
-    return results;
-  };
-  const { preferences } = openStore({ localOnly: true }).device.stored;
-  await atEveryStep(kind, async (faults) => {
-    const device = new FakeDevice(faults, { preferences: new Map(preferences) });
-    const done = await recordAll(openStore({ localOnly: true, device }).store);
-    const { store } = openStore({ localOnly: true, device: device.restart() });
-    const rounds = (await store.listRounds({ bookKey: 'imp_1' })).toReversed();
-    const days = await store.listMetricDays();
-    for (const round of rounds) {
-      const stored = (await store.listRounds()).find(({ id }) => id === round.id)!;
-      expect([stored.readChars, stored.translatedChars]).toEqual([round.readChars, round.translatedChars]);
-      const day = days.find(({ roundId }) => roundId === round.id);
-      expect(day?.readChars ?? 0).toBe(round.readChars);
-      expect(day?.activeSeconds ?? 0).toBe(round.activeSeconds);
-    }
-    // What was said to be recorded is there, and nothing that was refused.
-    const seconds = rounds.reduce((sum, { activeSeconds }) => sum + activeSeconds, 0);
-    expect(seconds).toBe(5 * [done[1] && done[0], done[4] && (done[0] || done[3])].filter(Boolean).length);
-    expect(rounds).toHaveLength([done[0], done[3]].filter(Boolean).length);
-  });
-});
+test.each(['fail', 'stop'] as const)(
+  'with a write that should %s, a change is there whole or not at all',
+  async (kind) => {
+    const recordAll = async (store: ReadingLearningStore, results: boolean[] = []) => {
+      const steps = [
+        () => store.ensureRound(book),
+        () => store.recordRead('imp_1', [range(1, 1, 0, 100), range(2, 1, 0, 10)], 5),
+        () => store.recordTranslation('imp_1', [range(1, 1, 0, 30)], 'sentence'),
+        () => store.startReread(book),
+        () => store.recordRead('imp_1', [range(1, 1, 0, 40)], 5),
+      ];
+      for (const step of steps) {
+        const [result] = await Promise.allSettled([step()]);
+        results.push(result.status === 'fulfilled');
+      }
+      return results;
+    };
+    const { preferences } = openStore({ localOnly: true }).device.stored;
+    await atEveryStep(kind, async (faults) => {
+      const device = new FakeDevice(faults, { preferences: new Map(preferences) });
+      const done = await recordAll(openStore({ localOnly: true, device }).store);
+      const { store } = openStore({ localOnly: true, device: device.restart() });
+      const rounds = (await store.listRounds({ bookKey: 'imp_1' })).toReversed();
+      const days = await store.listMetricDays();
+      for (const round of rounds) {
+        const stored = (await store.listRounds()).find(({ id }) => id === round.id)!;
+        expect([stored.readChars, stored.translatedChars]).toEqual([round.readChars, round.translatedChars]);
+        const day = days.find(({ roundId }) => roundId === round.id);
+        expect(day?.readChars ?? 0).toBe(round.readChars);
+        expect(day?.activeSeconds ?? 0).toBe(round.activeSeconds);
+      }
+      // What was said to be recorded is there, and nothing that was refused.
+      const seconds = rounds.reduce((sum, { activeSeconds }) => sum + activeSeconds, 0);
+      expect(seconds).toBe(5 * [done[1] && done[0], done[4] && (done[0] || done[3])].filter(Boolean).length);
+      expect(rounds).toHaveLength([done[0], done[3]].filter(Boolean).length);
+    });
+  },
+);
 
 test('a change that was under way when its account was deleted leaves nothing behind', async () => {
   const { store, session, service, device } = openStore();
   await store.ensureRound(bookOf('101'));
   const owner = session.scope.userId!;
   service.accounts.delete(owner);
-  const late = Promise.allSettled(Array.from({ length: 20 }, (_, i) => store.recordRead('101', [range(i, 1, 0, 9)], 5)));
+  const late = Promise.allSettled(
+    Array.from({ length: 20 }, (_, i) => store.recordRead('101', [range(i, 1, 0, 9)], 5)),
+  );
   await expect(store.flush()).rejects.toThrow('账号已注销');
   const after = store.ensureRound(bookOf('102'));
   await late;
@@ -143,7 +170,11 @@ test('a guest who has read or kept words has something to lose', async () => {
   const has = () => ReadingLearningStore.hasGuestDataSync(owner);
   ReadingLearningStore.markOwnerHasVocab('', true);
   ReadingLearningStore.cachePrefs(device.preferences);
-  expect([has(), ReadingLearningStore.hasGuestDataSync(''), ReadingLearningStore.hasGuestDataSync(undefined)]).toEqual([false, false, false]);
+  expect([has(), ReadingLearningStore.hasGuestDataSync(''), ReadingLearningStore.hasGuestDataSync(undefined)]).toEqual([
+    false,
+    false,
+    false,
+  ]);
 
   ReadingLearningStore.markOwnerHasVocab(owner, true);
   expect(has()).toBe(true);

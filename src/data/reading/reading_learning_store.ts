@@ -4,6 +4,7 @@ import type { Preferences } from '../../platform/preferences.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
 import { isCatalogueBook, isImportedBook } from '../records/book_key.ts';
+import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner } from '../records/record_owner.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
@@ -14,7 +15,6 @@ import { ReadingMetricDay } from './reading_metric_day.ts';
 import { ReadingPull } from './reading_pull.ts';
 import type { ReadText } from './reading_ranges.ts';
 import { isValidRange } from './reading_ranges.ts';
-import type { ReadingStorage } from './reading_records.ts';
 import { deviceId, deviceKey, ReadingRecords } from './reading_records.ts';
 import { newestFirst, ReadingRound } from './reading_round.ts';
 import type { SecondsByDay } from './reading_time.ts';
@@ -39,7 +39,7 @@ export interface ReadingLearningOptions {
   /** Imported books only, and never a word to the service. */
   readonly localOnly: boolean;
   readonly session: SessionManager;
-  readonly storage: ReadingStorage;
+  readonly storage: RecordStorage;
   readonly client?: HttpClient;
 }
 
@@ -50,7 +50,7 @@ export interface ReadingLearningOptions {
 export class ReadingLearningStore {
   readonly localOnly: boolean;
   private readonly _session: SessionManager;
-  private readonly _storage: ReadingStorage;
+  private readonly _storage: RecordStorage;
   private readonly _service: ServiceClient;
   private readonly _upload: ReadingUpload;
   private readonly _pull: ReadingPull;

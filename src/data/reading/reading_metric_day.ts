@@ -36,7 +36,15 @@ export class ReadingMetricDay {
   static ofRound(round: ReadingRound, day: string): ReadingMetricDay {
     const { id: roundId, deviceId, bookKey, serverBookId } = round;
     const values = Object.fromEntries(counters.map((counter) => [counter, round[counter]]));
-    return new ReadingMetricDay({ roundId, deviceId, bookKey, serverBookId, day, ...values, pending: serverBookId !== undefined });
+    return new ReadingMetricDay({
+      roundId,
+      deviceId,
+      bookKey,
+      serverBookId,
+      day,
+      ...values,
+      pending: serverBookId !== undefined,
+    });
   }
 
   /** Reads a stored day, or with `cloud` a row of the service. */

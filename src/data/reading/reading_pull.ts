@@ -1,10 +1,9 @@
 import { groupBy } from '../../common/group_by.ts';
-import { collectLearningPages } from '../records/collect_learning_pages.ts';
-import type { RecordOwner } from '../records/record_owner.ts';
-import type { ServiceClient } from '../session/service_client.ts';
 import { asObject, asWholeNumber, decodeJson, objectsOf, textForm } from '../json_values.ts';
+import { collectLearningPages } from '../records/collect_learning_pages.ts';
+import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
+import type { ServiceClient } from '../session/service_client.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
-import type { ReadingStorage } from './reading_records.ts';
 import { ReadingRecords } from './reading_records.ts';
 import { ReadingRound } from './reading_round.ts';
 import type { ReadingTimeDay } from './reading_time.ts';
@@ -12,7 +11,7 @@ import type { ReadingTimeDay } from './reading_time.ts';
 /** Fetches what the account's other devices have read. Rounds are only shown; days and times are kept. */
 export class ReadingPull {
   constructor(
-    private readonly _storage: ReadingStorage,
+    private readonly _storage: RecordStorage,
     private readonly _service: ServiceClient,
   ) {}
 
@@ -37,14 +36,16 @@ export class ReadingPull {
     const news = pulled.filter((day) => isNews(day, stored.get(day.identity)));
     for (const [bookKey, days] of groupBy(news, (day) => day.bookKey)) {
       await records.edit(bookKey, (book) => {
-        for (const day of days) if (isNews(day, book.days.find((known) => known.sameIdentity(day)))) book.putDay(day);
+        const known = new Map(book.days.map((day) => [day.identity, day]));
+        for (const day of days) if (isNews(day, known.get(day.identity))) book.putDay(day);
       });
     }
   }
 
   async timeDays(owner: RecordOwner): Promise<void> {
     const list = asObject(await this._get(owner, ['reading', 'time-days']))?.['list'];
-    if (Array.isArray(list)) await new ReadingRecords(this._storage, owner).storeText(timeKey(owner), JSON.stringify(list));
+    if (!Array.isArray(list)) return;
+    await new ReadingRecords(this._storage, owner).storeText(timeKey(owner), JSON.stringify(list));
   }
 
   /** The times as they were last fetched. */
@@ -57,7 +58,11 @@ export class ReadingPull {
     }));
   }
 
-  private _get(owner: RecordOwner, path: readonly string[], query?: Readonly<Record<string, string>>): Promise<unknown> {
+  private _get(
+    owner: RecordOwner,
+    path: readonly string[],
+    query?: Readonly<Record<string, string>>,
+  ): Promise<unknown> {
     return this._service.call('GET', path, { query, scope: owner.scope, refusal: '阅读数据同步失败' });
   }
 }

@@ -1,7 +1,6 @@
 import { StateError } from '../../common/errors.ts';
 import { groupBy } from '../../common/group_by.ts';
-import type { DeviceStorage } from '../../platform/device_storage.ts';
-import type { RecordOwner } from '../records/record_owner.ts';
+import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import { storeRecords } from '../records/record_owner.ts';
 import { BookRecords, decodeDays, decodeRounds, decodeSection, sectionsOf } from './book_records.ts';
 import type { ReadingMetricDay } from './reading_metric_day.ts';
@@ -11,15 +10,13 @@ import type { ReadingRound } from './reading_round.ts';
 export const deviceKey = 'vuna.reading.device.v1';
 const refusal = '阅读记录保存失败';
 
-export type ReadingStorage = Pick<DeviceStorage, 'preferences' | 'records'>;
-
 /**
  * One owner's rounds and metric days on the device. Each book has a record for its rounds, one for its days and one for
  * each section that was read: reading on for five seconds stores a few kilobytes, however many years are behind it.
  */
 export class ReadingRecords {
   constructor(
-    private readonly _storage: ReadingStorage,
+    private readonly _storage: RecordStorage,
     private readonly _owner: RecordOwner,
   ) {}
 
@@ -108,27 +105,31 @@ export class ReadingRecords {
     prefix = '',
   ): Promise<readonly T[]> {
     const found: T[] = [];
-    for await (const [, text] of this._storage.records.find(`${this._key(area)}.${prefix}`)) found.push(...decode(text));
+    const records = this._storage.records.find(`${this._key(area)}.${prefix}`);
+    for await (const [, text] of records) found.push(...decode(text));
     return found;
   }
 
-  /** Takes over the older form, in which all rounds of an owner were one text with their ranges, and all days another. */
+  /** Takes over the older form, in which all rounds of an owner were one text with their ranges, all days another. */
   private async _divideOldLists(): Promise<void> {
     const { preferences } = this._storage;
     const keys = [this._key('learning'), this._key('metric')] as const;
     const [rounds, days] = keys.map((key) => preferences.getString(key));
     if (rounds === undefined && days === undefined) return;
-    const [oldRounds, oldDays] = [decodeRounds(rounds), groupBy(decodeDays(days || undefined), ({ bookKey }) => bookKey)];
+    const oldRounds = decodeRounds(rounds);
+    const oldDays = groupBy(decodeDays(days || undefined), ({ bookKey }) => bookKey);
+    // What is there already came from the same lists and may have changed since.
     for (const round of oldRounds) {
-      // What is there already came from the same lists and may have changed since.
       const take = (book: BookRecords) => {
-        if (!book.rounds.some(({ id }) => id === round.id)) book.putRound(book.cover(round.copyWith(nothingRead), round));
+        const isKnown = book.rounds.some(({ id }) => id === round.id);
+        if (!isKnown) book.putRound(book.cover(round.copyWith(nothingRead), round));
       };
       await this._edit(round.bookKey, take, round);
     }
     for (const [bookKey, ofBook] of oldDays) {
       await this._edit(bookKey, (book) => {
-        for (const day of ofBook) if (!book.days.some((known) => known.sameIdentity(day))) book.putDay(day);
+        const known = new Set(book.days.map(({ identity }) => identity));
+        for (const day of ofBook) if (!known.has(day.identity)) book.putDay(day);
       });
     }
     await preferences.setAll({ [keys[0]]: undefined, [keys[1]]: undefined });
@@ -138,7 +139,7 @@ export class ReadingRecords {
 const nothingRead = { readRanges: [], translationRanges: [], storedReadChars: 0, storedTranslatedChars: 0 };
 
 /** The device's name in all that it sends, made when it is first needed. */
-export async function deviceId({ preferences }: ReadingStorage): Promise<string> {
+export async function deviceId({ preferences }: RecordStorage): Promise<string> {
   const known = preferences.getString(deviceKey);
   if (known !== undefined) return known;
   const id = crypto.randomUUID();

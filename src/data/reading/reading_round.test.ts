@@ -13,7 +13,8 @@ function ranges(text: string): ReadingTextRange[] {
   });
 }
 
-const print = (list: readonly ReadingTextRange[]) => list.map(({ block, start, end }) => `${block} ${start}-${end}`).join(', ');
+const print = (list: readonly ReadingTextRange[]) =>
+  list.map(({ block, start, end }) => `${block} ${start}-${end}`).join(', ');
 
 test.each([
   ['b 0-5, b 5-9', 'b 0-9'],
@@ -43,7 +44,11 @@ const round = new ReadingRound({
 
 test('a round comes back as it was stored, with its text or with its counts only', () => {
   expect([round.readChars, round.translatedChars, round.independentRatio]).toEqual([150, 10, 1 - 10 / 150]);
-  for (const each of [round, round.withoutRanges(), new ReadingRound({ ...round, finishedAt: undefined, serverBookId: '7' })]) {
+  for (const each of [
+    round,
+    round.withoutRanges(),
+    new ReadingRound({ ...round, finishedAt: undefined, serverBookId: '7' }),
+  ]) {
     const stored = JSON.parse(JSON.stringify(each.toJson())) as Record<string, unknown>;
     expect(ReadingRound.fromJson(stored)).toEqual(each);
     expect(ReadingMetricDay.fromJson(ReadingMetricDay.ofRound(each, '2026-03-07').toJson()).readChars).toBe(150);
@@ -53,14 +58,22 @@ test('a round comes back as it was stored, with its text or with its counts only
 });
 
 test('a row of the service is read with the service’s counts; without a time it is no round', () => {
-  const row = { round_id: 'r2', book_id: 90071992547409931n.toString(), device_id: 'd2', read_chars: 7.9, word_lookups: '7' };
+  const row = {
+    round_id: 'r2',
+    book_id: 90071992547409931n.toString(),
+    device_id: 'd2',
+    read_chars: 7.9,
+    word_lookups: '7',
+  };
   const times = { started_at: '2026-03-07T08:05:09Z', updated_at: '2026-03-07T08:05:09Z' };
   const read = ReadingRound.fromJson({ ...row, ...times }, { cloud: true });
   expect([read.id, read.bookKey, read.serverBookId, read.readChars, read.wordLookups]).toEqual([
     ...['r2', '90071992547409931', '90071992547409931'],
     ...[7, 0],
   ]);
-  expect(() => ReadingRound.fromJson({ ...row, ...times, updated_at: '7 March' }, { cloud: true })).toThrow('阅读记录时间无效');
+  expect(() => ReadingRound.fromJson({ ...row, ...times, updated_at: '7 March' }, { cloud: true })).toThrow(
+    '阅读记录时间无效',
+  );
 });
 
 test('two rounds are compared by the text that both read, if there is enough of it', () => {

@@ -9,8 +9,8 @@ type Derived = 'identity' | 'readChars' | 'translatedChars' | 'translationRatio'
 type Methods = 'withoutRanges' | 'copyWith' | 'snapshot' | 'toJson';
 
 /**
- * One pass through one book, by one owner on one device. It knows either which text was read and translated, or only how
- * much of it: the ranges of a whole book are read where they are needed, and the service never gets them.
+ * One pass through one book, by one owner on one device. It knows either which text was read and translated, or only
+ * how much of it: the ranges of a whole book are read where they are needed, and the service never gets them.
  */
 export class ReadingRound {
   readonly id: string = '';

@@ -36,7 +36,13 @@ test.each([
     [`${totalPrefix('another')}imp_1`]: 1000,
   });
   const progressList = vi.fn(async () => ({ list: rows }) as JsonObject);
-  const stats = new ReadingStats({ localOnly, library: { books }, session, progressList, preferences: device.preferences });
+  const stats = new ReadingStats({
+    localOnly,
+    library: { books },
+    session,
+    progressList,
+    preferences: device.preferences,
+  });
   expect(await stats.overview()).toEqual(expected);
   expect(progressList).toHaveBeenCalledTimes(localOnly ? 0 : 1);
   progressList.mockRejectedValue(new Error('offline'));
@@ -50,7 +56,10 @@ test.each([
   [9000, 9000, 40],
 ])('%i rows with a total of %s take %i requests', async (length, total, requests) => {
   const list = Array.from({ length }, () => ({}));
-  const fetch = vi.fn(async ({ page, size }: { page: number; size: number }) => ({ list: list.slice((page - 1) * size, page * size), total }));
+  const fetch = vi.fn(async ({ page, size }: { page: number; size: number }) => ({
+    list: list.slice((page - 1) * size, page * size),
+    total,
+  }));
   expect(await readAllProgress(fetch)).toHaveLength(Math.min(length, 2000));
   expect(fetch).toHaveBeenCalledTimes(requests);
 });

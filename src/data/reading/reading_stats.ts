@@ -10,7 +10,11 @@ const pageSize = 50;
 const mostPages = 40;
 
 /** Asks the service for a page of the account's progress in its books. */
-export type ProgressList = (page: { readonly status: string; readonly page: number; readonly size: number }) => Promise<JsonObject>;
+export type ProgressList = (page: {
+  readonly status: string;
+  readonly page: number;
+  readonly size: number;
+}) => Promise<JsonObject>;
 
 export interface ReadingOverview {
   readonly readingBooks: number;

@@ -25,14 +25,20 @@ export function decodeDaily(text: string | undefined): SecondsByDay {
 }
 
 /** Each book in which the owner has read on this device, with its days. */
-export function readingDaysByBook(preferences: Preferences, owner: string): readonly (readonly [string, SecondsByDay])[] {
+export function readingDaysByBook(
+  preferences: Preferences,
+  owner: string,
+): readonly (readonly [string, SecondsByDay])[] {
   const prefix = dailyPrefix(owner);
   const keys = preferences.keys().filter((key) => key.startsWith(prefix));
   return keys.map((key) => [key.slice(prefix.length), decodeDaily(preferences.getString(key))]);
 }
 
 /** The same from an older form, which held all books in one text and is only read. */
-export function olderReadingDays(preferences: Preferences, owner: string): readonly (readonly [string, SecondsByDay])[] {
+export function olderReadingDays(
+  preferences: Preferences,
+  owner: string,
+): readonly (readonly [string, SecondsByDay])[] {
   const text = preferences.getString(`vuna.reading.time.local.v1.${owner}`);
   const books = text === undefined ? undefined : asObject(JSON.parse(text));
   return Object.entries(books ?? {}).map(([book, days]) => [book, readDays(days)]);
@@ -40,7 +46,9 @@ export function olderReadingDays(preferences: Preferences, owner: string): reado
 
 function readDays(value: unknown): SecondsByDay {
   const entries = Object.entries(asObject(value) ?? {});
-  return new Map(entries.flatMap(([day, seconds]) => (typeof seconds === 'number' ? [[day, asWholeNumber(seconds)]] : [])));
+  return new Map(
+    entries.flatMap(([day, seconds]) => (typeof seconds === 'number' ? [[day, asWholeNumber(seconds)]] : [])),
+  );
 }
 
 /** The seconds that one device has read in a book on one day. */
@@ -60,7 +68,8 @@ export function sumReadingTime(times: Iterable<ReadingTimeDay>): ReadonlyMap<str
     const devices = getOrAdd(days, day, () => new Map<string, number>());
     devices.set(deviceId, Math.max(devices.get(deviceId) ?? 0, seconds));
   }
-  const sum = (devices: ReadonlyMap<string, number>) => [...devices.values()].reduce((all, seconds) => all + seconds, 0);
+  const sum = (devices: ReadonlyMap<string, number>) =>
+    [...devices.values()].reduce((all, seconds) => all + seconds, 0);
   return new Map(
     Array.from(books, ([book, days]) => [book, new Map(Array.from(days, ([day, devices]) => [day, sum(devices)]))]),
   );

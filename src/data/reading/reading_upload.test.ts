@@ -74,7 +74,10 @@ test('many metric days go in batches; a conflict counts as accepted', async () =
   const day = { round_id: 'r', device_id: 'd', book_key: '101', server_book_id: '101', pending: true };
   const days = Array.from({ length: 450 }, (_, i) => ({ ...day, day: `day ${i}` }));
   await device.preferences.set(`vuna.reading.metric.v1.${session.scope.userId}`, JSON.stringify(days));
-  service.disturb(`${api}/metric-days`, replaced(() => failed(409, 40901, '记录已更新')));
+  service.disturb(
+    `${api}/metric-days`,
+    replaced(() => failed(409, 40901, '记录已更新')),
+  );
   await store.flush();
   expect(puts()).toEqual(['metric-days', 'metric-days', 'metric-days']);
   await store.flush();
@@ -101,7 +104,10 @@ test('without the service the device’s own rounds are shown, and that others m
   const { store, service } = await open();
   await store.ensureRound(bookOf('101'));
   await store.ensureRound(bookOf('imp_1'));
-  service.disturb(`${api}/rounds`, replaced(() => new Response('<html>')));
+  service.disturb(
+    `${api}/rounds`,
+    replaced(() => new Response('<html>')),
+  );
   expect([(await store.listRounds()).length, store.cloudSyncFailed]).toEqual([2, true]);
   expect([(await store.listRounds({ bookKey: '101' })).length, store.cloudSyncFailed]).toEqual([1, false]);
   service.clearLog();
@@ -109,25 +115,30 @@ test('without the service the device’s own rounds are shown, and that others m
   expect(service.log).toEqual([]);
 });
 
-test.each(['fail', 'stop'] as const)('a write that should %s during an upload neither loses nor doubles anything', async (kind) => {
-  const before = await open();
-  await before.store.ensureRound(bookOf('101'));
-  await before.store.recordRead('101', [range(1, 1, 0, 100)], 5);
-  await before.readFor('101', { '2026-03-07': 5 });
-  const { preferences, records, secrets } = before.device.stored;
-  await atEveryStep(kind, async (faults) => {
-    const device = new FakeDevice(faults, { preferences: new Map(preferences), records: new Map(records), secrets });
-    await (await open({ device, service: before.service })).store.flush().catch(() => {});
-    const { store, puts } = await open({ device: device.restart(), service: before.service });
-    await store.flush();
-    puts();
-    await store.flush();
-    expect(puts()).toEqual([]);
-    const other = await open({ device: secondDevice(device), service: before.service });
-    expect((await other.store.listRounds()).map(({ readChars, activeSeconds }) => [readChars, activeSeconds])).toEqual([[100, 5]]);
-    expect(await other.store.readingSecondsByBookDay()).toEqual(new Map([['101', new Map([['2026-03-07', 5]])]]));
-  });
-});
+test.each(['fail', 'stop'] as const)(
+  'a write that should %s during an upload neither loses nor doubles anything',
+  async (kind) => {
+    const before = await open();
+    await before.store.ensureRound(bookOf('101'));
+    await before.store.recordRead('101', [range(1, 1, 0, 100)], 5);
+    await before.readFor('101', { '2026-03-07': 5 });
+    const { preferences, records, secrets } = before.device.stored;
+    await atEveryStep(kind, async (faults) => {
+      const device = new FakeDevice(faults, { preferences: new Map(preferences), records: new Map(records), secrets });
+      await (await open({ device, service: before.service })).store.flush().catch(() => {});
+      const { store, puts } = await open({ device: device.restart(), service: before.service });
+      await store.flush();
+      puts();
+      await store.flush();
+      expect(puts()).toEqual([]);
+      const other = await open({ device: secondDevice(device), service: before.service });
+      expect(
+        (await other.store.listRounds()).map(({ readChars, activeSeconds }) => [readChars, activeSeconds]),
+      ).toEqual([[100, 5]]);
+      expect(await other.store.readingSecondsByBookDay()).toEqual(new Map([['101', new Map([['2026-03-07', 5]])]]));
+    });
+  },
+);
 
 test.each(Array.from({ length: 12 }, (_, i) => i + 1))(
   'two devices of an account add up to the same, whatever the connection does (%i)',
@@ -179,7 +190,11 @@ test.each(Array.from({ length: 12 }, (_, i) => i + 1))(
     for (const { store } of [...devices, ...devices]) await store.listRounds();
     const totals = await Promise.all(
       devices.map(async ({ store }) => {
-        const [rounds, days, times] = [await store.listRounds(), await store.listMetricDays(), await store.readingSecondsByBookDay()];
+        const [rounds, days, times] = [
+          await store.listRounds(),
+          await store.listMetricDays(),
+          await store.readingSecondsByBookDay(),
+        ];
         const sum = (numbers: readonly number[]) => numbers.reduce((all, number) => all + number, 0);
         const latest = new Map(days.map((day) => [`${day.roundId} ${day.deviceId}`, day]));
         expect(sum([...latest.values()].map(({ activeSeconds }) => activeSeconds))).toBe(expected.seconds);

@@ -3,10 +3,9 @@ import { ApiException, UnreadableReply } from '../api/api_exception.ts';
 import type { JsonObject } from '../json_values.ts';
 import { asObject, asWholeNumber, decodeJson } from '../json_values.ts';
 import { isCatalogueBook } from '../records/book_key.ts';
-import type { RecordOwner } from '../records/record_owner.ts';
+import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import type { ServiceClient } from '../session/service_client.ts';
 import type { ReadingMetricDay } from './reading_metric_day.ts';
-import type { ReadingStorage } from './reading_records.ts';
 import { deviceId, ReadingRecords } from './reading_records.ts';
 import type { ReadingRound } from './reading_round.ts';
 import { readingDaysByBook } from './reading_time.ts';
@@ -22,7 +21,7 @@ const refusedRounds = new Map<string, number>();
 /** Sends what the account has read in catalogue books, as far as the service doesn't have it yet. */
 export class ReadingUpload {
   constructor(
-    private readonly _storage: ReadingStorage,
+    private readonly _storage: RecordStorage,
     private readonly _service: ServiceClient,
   ) {}
 
@@ -63,7 +62,11 @@ export class ReadingUpload {
     });
   }
 
-  private async _sendDays(owner: RecordOwner, records: ReadingRecords, days: readonly ReadingMetricDay[]): Promise<void> {
+  private async _sendDays(
+    owner: RecordOwner,
+    records: ReadingRecords,
+    days: readonly ReadingMetricDay[],
+  ): Promise<void> {
     await this._put(owner, ['reading', 'metric-days'], { items: days.map((day) => day.snapshot()) });
     const isAsSent = (day: ReadingMetricDay) => days.some((sent) => sent.sameIdentity(day) && sent.sameCounters(day));
     for (const bookKey of new Set(days.map((day) => day.bookKey))) {
@@ -73,13 +76,19 @@ export class ReadingUpload {
     }
   }
 
-  private async _sendTime(owner: RecordOwner, records: ReadingRecords, refusedBooks: ReadonlySet<string>): Promise<void> {
+  private async _sendTime(
+    owner: RecordOwner,
+    records: ReadingRecords,
+    refusedBooks: ReadonlySet<string>,
+  ): Promise<void> {
     const acceptedKey = `vuna.reading.time.ack.v1.${owner.id}`;
     const accepted = new Map(Object.entries(asObject(decodeJson(await this._storage.records.get(acceptedKey))) ?? {}));
     const device = await deviceId(this._storage);
     const items = readingDaysByBook(this._storage.preferences, owner.id)
       .filter(([book]) => isCatalogueBook(book) && !refusedBooks.has(book))
-      .flatMap(([book, days]) => Array.from(days, ([day, seconds]) => ({ book_id: book, device_id: device, day, seconds })))
+      .flatMap(([book, days]) =>
+        Array.from(days, ([day, seconds]) => ({ book_id: book, device_id: device, day, seconds })),
+      )
       .filter(({ book_id: book, day, seconds }) => seconds > asWholeNumber(accepted.get(`${book}|${day}`)));
     for (const batch of batchesOf(items)) {
       await this._put(owner, ['reading', 'time-days'], { items: batch });
@@ -100,7 +109,9 @@ export class ReadingUpload {
 
 /** An empty id would address the whole list at the service. */
 function isSendable<T extends ReadingRound | ReadingMetricDay>(record: T | undefined): record is T {
-  return record !== undefined && record.pending && record.serverBookId !== undefined && !record.identity.startsWith(':');
+  return (
+    record !== undefined && record.pending && record.serverBookId !== undefined && !record.identity.startsWith(':')
+  );
 }
 
 function* batchesOf<T>(items: readonly T[]): Generator<readonly T[]> {

@@ -2,9 +2,13 @@ import { expect, test } from 'vitest';
 import { collectLearningPages } from './collect_learning_pages.ts';
 
 const rows = (count: number) => Array.from({ length: count }, () => ({}));
-const page = (count: number, next = '', more = next !== '') => ({ list: rows(count), has_more: more, next_cursor: next });
+const page = (count: number, next = '', more = next !== '') => ({
+  list: rows(count),
+  has_more: more,
+  next_cursor: next,
+});
 
-/** Answers with the pages in turn, and with the last one from then on; "#" in a cursor stands for the number of the request. */
+/** Answers with the pages in turn, then always with the last; "#" in a cursor stands for the number of the request. */
 async function collect(...pages: unknown[]) {
   let requests = 0;
   const queries: unknown[] = [];
@@ -13,7 +17,10 @@ async function collect(...pages: unknown[]) {
     const text = JSON.stringify(pages[Math.min(requests, pages.length - 1)]);
     return JSON.parse(text.replaceAll('#', String(++requests))) as unknown;
   };
-  const result = await collectLearningPages(() => {}, fetch, { book_id: '7' }).then(({ length }) => length, (error: Error) => error.message);
+  const result = await collectLearningPages(() => {}, fetch, { book_id: '7' }).then(
+    ({ length }) => length,
+    (error: Error) => error.message,
+  );
   return { result, requests, last: queries.at(-1) };
 }
 

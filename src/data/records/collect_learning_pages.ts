@@ -25,7 +25,9 @@ export async function collectLearningPages(
   let cursor: string | undefined;
   for (let request = 0; request < mostRequests; request++) {
     check();
-    const data = asObject(await fetch({ ...base, page_size: String(pageSize), ...(cursor !== undefined && { cursor }) }));
+    const data = asObject(
+      await fetch({ ...base, page_size: String(pageSize), ...(cursor !== undefined && { cursor }) }),
+    );
     check();
     const page = readRows(data);
     if (rows.length + page.length > mostRows) throw tooMany();

@@ -1,10 +1,14 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { StateError } from '../../common/errors.ts';
 import { KeyedQueue } from '../../common/keyed_queue.ts';
+import type { DeviceStorage } from '../../platform/device_storage.ts';
 import type { RecordChanges, Records } from '../../platform/records.ts';
 import { ApiException } from '../api/api_exception.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
+
+/** The learning stores keep lists that grow among the records, and what must be read at once among the preferences. */
+export type RecordStorage = Pick<DeviceStorage, 'preferences' | 'records'>;
 
 /** One for the whole app: each screen has stores of its own, over the same records. */
 const steps = new KeyedQueue();

@@ -26,8 +26,12 @@ export class ServiceClient {
     readonly http = new HttpClient(),
   ) {}
 
-  /** Calls `path` below "/api/app/v1" and gives the reply's data. Each part of the path is one segment, ids as they are. */
-  async call(method: HttpRequest['method'], path: readonly string[], options: ServiceCallOptions = {}): Promise<unknown> {
+  /** Calls `path` below "/api/app/v1" and gives the reply's data. Each part is one segment, ids as they are. */
+  async call(
+    method: HttpRequest['method'],
+    path: readonly string[],
+    options: ServiceCallOptions = {},
+  ): Promise<unknown> {
     const { body, idempotencyKey, scope, timeout, refusal } = options;
     const url = `${this.session.origin}${servicePath(path, options.query)}`;
     const response = await this.session.authenticatedResponse(

@@ -63,7 +63,9 @@ test.each([
 
 test('the counts and the excerpts of a book are read whole or not at all', async () => {
   const { words, service } = open();
-  for (let i = 0; i < 130; i++) await words.add(new VocabDraft({ surface: `${i}.`, entryType: 'sentence', bookId: '101' }));
+  for (let i = 0; i < 130; i++) {
+    await words.add(new VocabDraft({ surface: `${i}.`, entryType: 'sentence', bookId: '101' }));
+  }
   await words.add(word('word'));
   expect([await words.stats(), await words.sentenceBooks()]).toEqual([
     { total: 131, sentences: 130 },
@@ -76,7 +78,10 @@ test('the counts and the excerpts of a book are read whole or not at all', async
     [{ list: [] }, '本书摘录列表无效'],
   ];
   for (const [data, message] of replies) {
-    service.disturb(path, replaced(() => succeeded(data)));
+    service.disturb(
+      path,
+      replaced(() => succeeded(data)),
+    );
     await expect(words.excerptsForBook('101')).rejects.toMatchObject({ code: 10006, message });
   }
   service.clearLog();

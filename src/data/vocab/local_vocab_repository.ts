@@ -1,7 +1,7 @@
 import { groupBy } from '../../common/group_by.ts';
 import { ApiException } from '../api/api_exception.ts';
 import { guestData, markKept } from '../reading/guest_data.ts';
-import type { ReadingStorage } from '../reading/reading_records.ts';
+import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner } from '../records/record_owner.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { VocabDraft } from './vocab_draft.ts';
@@ -13,7 +13,7 @@ import type { VocabRepository, VocabSentenceBook, VocabStats } from './vocab_rep
 export class LocalVocabRepository implements VocabRepository {
   constructor(
     private readonly _session: SessionManager,
-    private readonly _storage: ReadingStorage,
+    private readonly _storage: RecordStorage,
   ) {}
 
   /** Puts a word first. One that is there already keeps its id, its first time and what the draft doesn't say. */
@@ -50,7 +50,9 @@ export class LocalVocabRepository implements VocabRepository {
 
   async sentenceBooks(): Promise<readonly VocabSentenceBook[]> {
     const books = groupBy(await this._run((pages) => pages.excerpts()), ({ bookId }) => bookId);
-    return Array.from(books, ([bookId = '', { length: count }]) => ({ bookId, count })).filter(({ bookId }) => bookId !== '');
+    return Array.from(books, ([bookId = '', { length: count }]) => ({ bookId, count })).filter(
+      ({ bookId }) => bookId !== '',
+    );
   }
 
   async excerptsForBook(bookId: string): Promise<readonly VocabEntry[]> {

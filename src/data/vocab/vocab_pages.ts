@@ -15,8 +15,8 @@ interface Head extends VocabStats {
 }
 
 /**
- * One owner's vocabulary on the device: pages of entries, the newest first, and an index that tells on which page a text
- * is, so that a new word costs the same among twenty and among twenty thousand. For the steps of one queue only.
+ * One owner's vocabulary on the device: pages of entries, the newest first, and an index that tells on which page a
+ * text is, so that a new word costs the same among twenty and among twenty thousand. For the steps of one queue only.
  */
 export class VocabPages {
   private readonly _key: string;
@@ -36,7 +36,9 @@ export class VocabPages {
   async newest(limit: number): Promise<readonly VocabEntry[]> {
     const entries: VocabEntry[] = [];
     let { page } = decodeHead(await this._records.get(`${this._key}.head`));
-    for (; page > 0 && entries.length < limit; page--) entries.push(...decodePage(await this._records.get(this._pageKey(page))));
+    for (; page > 0 && entries.length < limit; page--) {
+      entries.push(...decodePage(await this._records.get(this._pageKey(page))));
+    }
     return entries.slice(0, limit);
   }
 
@@ -50,7 +52,11 @@ export class VocabPages {
   }
 
   /** Puts the entry first that `make` makes of the known one with the same text in the same language. */
-  async put(surface: string, language: string, make: (known: VocabEntry | undefined) => VocabEntry): Promise<VocabEntry> {
+  async put(
+    surface: string,
+    language: string,
+    make: (known: VocabEntry | undefined) => VocabEntry,
+  ): Promise<VocabEntry> {
     const indexKey = this._indexKey(surface, language);
     const [headText, indexText] = await this._records.getAll([`${this._key}.head`, indexKey]);
     const head = decodeHead(headText);
@@ -60,13 +66,15 @@ export class VocabPages {
     const texts = await this._records.getAll(numbers.map((number) => this._pageKey(number)));
     const pages = new Map(numbers.map((number, i) => [number, decodePage(texts[i])]));
 
-    const known = pages.get(knownPage ?? 0)?.find((entry) => entry.surface === surface && entry.sourceLang === language);
+    const isKnown = (entry: VocabEntry) => entry.surface === surface && entry.sourceLang === language;
+    const known = pages.get(knownPage ?? 0)?.find(isKnown);
     const entry = make(known);
-    if (known) pages.set(knownPage!, pages.get(knownPage!)!.filter(({ id }) => id !== known.id));
+    for (const [number, entries] of pages) pages.set(number, entries.filter((other) => other !== known));
     const isFull = head.page === 0 || pages.get(head.page)!.length >= pageSize;
     const page = isFull ? head.page + 1 : head.page;
     pages.set(page, [entry, ...(isFull ? [] : pages.get(page)!)]);
-    await this._store({ ...counted(counted(head, known, -1), entry, 1), page }, pages, indexKey, index.set(surface, page));
+    const nextHead = { ...counted(counted(head, known, -1), entry, 1), page };
+    await this._store(nextHead, pages, indexKey, index.set(surface, page));
     return entry;
   }
 

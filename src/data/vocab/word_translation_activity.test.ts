@@ -9,7 +9,12 @@ test('lookups count by word, by language and by local day', async () => {
   const { session, device } = new ServiceConnection();
   const store = new WordTranslationActivityStore(session, device);
   expect((await store.load()).hasRecords).toBe(false);
-  await Promise.all([store.record('en', 'Bank'), store.record('en-GB', ' bank '), store.record('de', 'Bank'), store.record('en', ' ')]);
+  await Promise.all([
+    store.record('en', 'Bank'),
+    store.record('en-GB', ' bank '),
+    store.record('de', 'Bank'),
+    store.record('en', ' '),
+  ]);
   vi.setSystemTime(new Date(2027, 0, 1));
   await store.record('Klingon', '2');
 
@@ -17,7 +22,9 @@ test('lookups count by word, by language and by local day', async () => {
   const counts = [activity.count('BANK', 'en'), activity.count('bank', 'de'), activity.count('bank', 'fr')];
   expect(counts).toEqual([2, 1, 0]);
   const [old, today] = [new Date(2026, 11, 31), new Date()];
-  expect([activity.countOnDay(old), activity.countOnDay(old, 'eng'), activity.countOnDay(today, 'Klingon')]).toEqual([3, 2, 1]);
+  expect([activity.countOnDay(old), activity.countOnDay(old, 'eng'), activity.countOnDay(today, 'Klingon')]).toEqual([
+    3, 2, 1,
+  ]);
   expect([...activity.languages]).toEqual(['en', 'de', 'Klingon']);
   expect(activity.lastTranslatedAt('bank', 'en')).toEqual(new Date(2026, 11, 31, 20));
   expect(activity.lastTranslatedAt('shore', 'en')).toBeUndefined();

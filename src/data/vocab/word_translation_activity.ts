@@ -3,9 +3,9 @@ import { FormatError } from '../../common/errors.ts';
 import { parseIsoTime } from '../../common/iso_time.ts';
 import { asObject, decodeJson } from '../json_values.ts';
 import { markKept } from '../reading/guest_data.ts';
-import type { ReadingStorage } from '../reading/reading_records.ts';
 import { dayKey } from '../reading/reading_time.ts';
 import { firstLetters } from '../records/first_letters.ts';
+import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 
@@ -45,11 +45,11 @@ export class WordTranslationActivitySnapshot {
   }
 }
 
-/** Counts lookups of words, in whatever edition. Words with the same first letters are one record, the days of a year another. */
+/** Counts lookups of words, in whatever edition. Words that begin alike are one record, the days of a year another. */
 export class WordTranslationActivityStore {
   constructor(
     private readonly _session: SessionManager,
-    private readonly _storage: ReadingStorage,
+    private readonly _storage: RecordStorage,
   ) {}
 
   async record(language: string, word: string): Promise<void> {
@@ -129,7 +129,9 @@ function decode(text: string): WordTranslationActivitySnapshot {
 
 function readCounts(value: unknown): Counts {
   const counts = Object.entries(membersOf(value, '查词计数格式无效'));
-  return new Map(counts.filter((entry): entry is [string, number] => Number.isInteger(entry[1]) && Number(entry[1]) >= 1));
+  return new Map(
+    counts.filter((entry): entry is [string, number] => Number.isInteger(entry[1]) && Number(entry[1]) >= 1),
+  );
 }
 
 function readTime(value: unknown): Date {

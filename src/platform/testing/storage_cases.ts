@@ -1,13 +1,17 @@
 import type { DeviceStorage } from '../device_storage.ts';
 
-/** What every device storage does, the browser's and the fake. `restart` opens the same storage as the next start does. */
+/** What every device storage does, the browser's and the fake. `restart` opens it again, as the next start does. */
 export interface StorageCase {
   readonly name: string;
   run(device: DeviceStorage, restart: () => Promise<DeviceStorage>): Promise<unknown>;
   readonly expected: unknown;
 }
 
-const failure = (work: Promise<unknown>) => work.then(() => 'done', (error: Error) => error.name);
+const failure = (work: Promise<unknown>) =>
+  work.then(
+    () => 'done',
+    (error: Error) => error.name,
+  );
 
 async function* chunks(...texts: string[]): AsyncIterable<Uint8Array> {
   for (const text of texts) {
@@ -28,7 +32,14 @@ export const storageCases: readonly StorageCase[] = [
       const atOnce = preferences.getNumber('number');
       await Promise.all(writes);
       const after = (await restart()).preferences;
-      return [atOnce, after.keys(), after.get('list'), after.getBool('flag'), after.getNumber('number'), after.getNumber('text')];
+      return [
+        atOnce,
+        after.keys(),
+        after.get('list'),
+        after.getBool('flag'),
+        after.getNumber('number'),
+        after.getNumber('text'),
+      ];
     },
     expected: [19, ['flag', 'list', 'number', 'text'], ['a'], false, 19, undefined],
   },
@@ -49,7 +60,9 @@ export const storageCases: readonly StorageCase[] = [
       let { preferences } = device;
       for (let start = 1; start <= 4; start++) {
         const changes: Record<string, number | string | undefined> = {};
-        for (let n = start; n < 600; n += start) changes[`key ${n}`] = n % 7 === start ? undefined : `${start} ${'x'.repeat(n * 5)}`;
+        for (let n = start; n < 600; n += start) {
+          changes[`key ${n}`] = n % 7 === start ? undefined : `${start} ${'x'.repeat(n * 5)}`;
+        }
         for (const [key, value] of Object.entries(changes)) {
           if (value === undefined) delete expected[key];
           else expected[key] = value;
@@ -67,16 +80,35 @@ export const storageCases: readonly StorageCase[] = [
     name: 'records are found by the beginning of their keys, in the order of the keys, however many there are',
     async run({ records }, restart) {
       const keys = Array.from({ length: 70 }, (_, i) => `notes.1.${String(i).padStart(2, '0')}`);
-      await records.setAll({ 'notes.10.a': 'other', ...Object.fromEntries(keys.toReversed().map((key) => [key, `${key}密`])) });
+      await records.setAll({
+        'notes.10.a': 'other',
+        ...Object.fromEntries(keys.toReversed().map((key) => [key, `${key}密`])),
+      });
       await records.setAll({ 'notes.1.00': undefined, 'notes.1.69': 'last' });
       const refused = await failure(records.setAll({ 'notes.10.a': 'new', b: (() => {}) as never }));
       const after = (await restart()).records;
       const found = [];
       for await (const [key, text] of after.find('notes.1.')) found.push(`${key}=${text}`);
       const single = await after.getAll(['b', 'notes.10.a', 'notes.1.69']);
-      return [found.length, found[0], found.at(-1), refused, single, await after.get('notes.10.a'), (await after.keys()).length];
+      return [
+        found.length,
+        found[0],
+        found.at(-1),
+        refused,
+        single,
+        await after.get('notes.10.a'),
+        (await after.keys()).length,
+      ];
     },
-    expected: [69, 'notes.1.01=notes.1.01密', 'notes.1.69=last', 'DataCloneError', [undefined, 'other', 'last'], 'other', 70],
+    expected: [
+      69,
+      'notes.1.01=notes.1.01密',
+      'notes.1.69=last',
+      'DataCloneError',
+      [undefined, 'other', 'last'],
+      'other',
+      70,
+    ],
   },
   {
     name: 'files are written, listed, moved and removed with their folders',
