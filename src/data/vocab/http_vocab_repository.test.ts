@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { failed, succeeded } from '../../../service/replies.ts';
-import { lost, replaced, unanswered } from '../../../service/trouble.ts';
+import { ConnectionLost, lost, replaced, unanswered } from '../../../service/trouble.ts';
+import { SessionChangedException } from '../api/api_exception.ts';
 import { ServiceConnection } from '../testing/service_connection.ts';
 import { HttpVocabRepository } from './http_vocab_repository.ts';
 import { VocabDraft } from './vocab_draft.ts';
@@ -60,6 +61,27 @@ test.each([
   service.disturb(path, replaced(reply));
   expect([await words.flushPending(), await words.pendingCount()]).toEqual([sent, left]);
 });
+
+test.each([
+  ['changed', 'revoke', 1],
+  ['deleted', 'delete', 0],
+] as const)(
+  'a draft that can’t be sent while its account is %s waits for that account, if it still exists',
+  async (_, end, left) => {
+    const { words, service, session, device } = open();
+    await session.restore();
+    const account = session.scope.userId!;
+    let lose = () => {};
+    service.disturb(path, () => new Promise((_resolve, reject) => (lose = () => reject(new ConnectionLost()))));
+    const late = words.add(word('late'));
+    await vi.waitFor(() => expect(service.log.at(-1)!.method).toBe('POST'));
+    service.accounts[end](account);
+    await expect(words.stats()).rejects.toMatchObject({ code: end === 'delete' ? 40103 : 40101 });
+    lose();
+    await expect(late).rejects.toThrow(SessionChangedException);
+    expect([...device.stored.records.keys()].filter((key) => key.includes(account))).toHaveLength(left);
+  },
+);
 
 test('the counts and the excerpts of a book are read whole or not at all', async () => {
   const { words, service } = open();
