@@ -97,7 +97,7 @@ interface StyleWidths {
 
 const byFonts = new WeakMap<FontBook, StyleWidths>();
 /** More than a book has in one font size. */
-const maxStyles = 50;
+const maxStyles = 30;
 
 /** The widths in a style. Undefined where a word's width depends on its neighbours. */
 export function wordWidths(fonts: FontBook, style: TextStyle): WordWidths | undefined {
