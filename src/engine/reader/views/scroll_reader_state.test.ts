@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setUpSkia } from '../../../skia/skia_in_tests.ts';
+import { testBook } from '../../worker/test_book.ts';
+import { passTime, phone, type TestReader } from '../reader_in_tests.ts';
+import { ScrollReaderState } from './scroll_reader_state.ts';
+import { openForView, TestFingers, TestHost, TestScreen } from './view_in_tests.ts';
+
+setUpSkia();
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+});
+
+let reader: TestReader;
+let view: ScrollReaderState;
+let fingers: TestFingers;
+const screen = new TestScreen();
+const host = new TestHost();
+
+afterEach(async () => {
+  view.dispose();
+  reader.engine.dispose();
+  await passTime(2000);
+  vi.useRealTimers();
+});
+
+async function show({ pullBookmark = false } = {}): Promise<void> {
+  const long = '<p>Some words to read</p>'.repeat(40);
+  host.log.length = 0;
+  reader = await openForView(testBook([long, long, long]), host, { pageMode: 'scroll' });
+  await screen.finish(reader.engine.goToSection(1));
+  view = new ScrollReaderState(reader.engine, screen, host, pullBookmark, () => false);
+  view.attachViewport(phone, 1);
+  fingers = new TestFingers(view);
+}
+
+/** Moves the text under a resting finger: upwards when negative. */
+async function pull(distance: number): Promise<readonly [number, number]> {
+  const from = { x: 200, y: 400 };
+  const to = { x: 200, y: 400 + distance };
+  fingers.down(from);
+  await fingers.move(from, to, { frames: 20 });
+  fingers.up(to, { rests: true });
+  await screen.run();
+  return [reader.engine.sectionIndex, Math.round(reader.engine.scrollOffset)];
+}
+
+test('the text follows the finger; pulled far beyond an end, the next section comes or the end of the one before', async () => {
+  await show();
+  const end = reader.engine.currentSectionLayout!.flowHeight - reader.engine.currentSectionLayout!.spec.contentHeight;
+  const [, offset] = await pull(-200);
+  expect(offset).toBeGreaterThan(150);
+  expect(await pull(250)).toEqual([1, 0]);
+  // Beyond the end the text follows half as far.
+  expect(await pull(80)).toEqual([1, 0]);
+  expect(await pull(200)).toEqual([0, Math.round(end)]);
+  expect(await pull(-200)).toEqual([1, 0]);
+});
+
+test('where pulling down sets a bookmark, it leads nowhere', async () => {
+  await show({ pullBookmark: true });
+  expect(await pull(300)).toEqual([1, 0]);
+});
+
+test('a throw runs on until a finger stops it, which is no tap; a jump wins over both', async () => {
+  await show();
+  const from = { x: 200, y: 700 };
+  const to = { x: 200, y: 500 };
+  fingers.down(from);
+  await fingers.move(from, to, { frames: 5 });
+  fingers.up(to);
+  await screen.run(10);
+  const running = reader.engine.scrollOffset;
+  expect(running).toBeGreaterThan(250);
+  fingers.tap(200, 400);
+  await screen.run();
+  await passTime(1000);
+  expect(reader.engine.scrollOffset - running).toBeLessThan(60);
+  expect(host.log).toEqual([]);
+
+  fingers.down(from);
+  await fingers.move(from, to, { frames: 5 });
+  fingers.up(to);
+  await screen.run(5);
+  await reader.engine.goToSection(1);
+  await screen.run();
+  expect(reader.engine.scrollOffset).toBe(0);
+});
