@@ -3,8 +3,10 @@ import { expect, test } from 'vitest';
 import { corpus } from '../../tools/corpus.ts';
 import { FontPlan } from './font_plan.ts';
 
-const plan = (text: string, language: string, names = ['serif'], bold = false) =>
-  new FontPlan(new Set(Array.from(text, (each) => each.codePointAt(0)!)), [{ names, bold, italic: false }], language, () => false);
+function plan(text: string, language: string, names = ['serif']): FontPlan {
+  const characters = new Set(Array.from(text, (each) => each.codePointAt(0)!));
+  return new FontPlan(characters, [{ names, bold: false, italic: false }], language, () => false);
+}
 const filesOf = (each: FontPlan) => [...each.files].map((file) => file.file);
 
 test.each([

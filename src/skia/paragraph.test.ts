@@ -12,7 +12,8 @@ async function set(pieces: readonly (string | ParagraphPiece)[], width: number, 
   const all = pieces.map((piece) => (typeof piece === 'string' ? piece : 'text' in piece ? piece.text : '')).join('');
   const plan = appFonts().planLabel(all);
   await appFonts().load(plan.files);
-  const text: TextStyle = { families: plan.familiesFor(['serif'], /\p{Script=Han}/u.test(all)), size: 18, color: 0xff000000 };
+  const families = plan.familiesFor(['serif'], /\p{Script=Han}/u.test(all));
+  const text: TextStyle = { families, size: 18, color: 0xff000000 };
   return new Paragraph(
     appFonts(),
     { align: 'start', direction: 'ltr', lineHeight: 27, text, ...style },
@@ -21,7 +22,8 @@ async function set(pieces: readonly (string | ParagraphPiece)[], width: number, 
   );
 }
 
-const prose = 'It was the best of times, it was the worst of times, it was the age of wisdom, it was the age of foolishness';
+const prose =
+  'It was the best of times, it was the worst of times, it was the age of wisdom, it was the age of foolishness';
 
 test('lines tile the paragraph and cover its text', async () => {
   const paragraph = await set([prose, '\n', 'End'], 200);

@@ -97,7 +97,8 @@ export class Paragraph {
 
   /** Offset of the line's first character. */
   lineStart(index: number): number {
-    return this._starts?.[index] ?? this._lines?.[index]?.start ?? this.handle.getLineMetricsAt(index)?.startIndex ?? this.length;
+    const known = this._starts?.[index] ?? this._lines?.[index]?.start;
+    return known ?? this.handle.getLineMetricsAt(index)?.startIndex ?? this.length;
   }
 
   /** Reading them all takes a while: ask for them where a text shows, not while laying out. */

@@ -22,10 +22,14 @@ export interface TextStyle {
   readonly closePunctuation?: boolean;
 }
 
-export type ParagraphPiece =
-  | { readonly text: string; readonly style: TextStyle }
-  /** An empty place that counts as one character; a picture stands on the line's bottom, a gap on the baseline. */
-  | { readonly width: number; readonly height: number; readonly kind: 'gap' | 'picture' };
+/** An empty place that counts as one character; a picture stands on the line's bottom, a gap on the baseline. */
+export interface PlacePiece {
+  readonly width: number;
+  readonly height: number;
+  readonly kind: 'gap' | 'picture';
+}
+
+export type ParagraphPiece = { readonly text: string; readonly style: TextStyle } | PlacePiece;
 
 export interface ParagraphStyle {
   readonly align: 'start' | 'end' | 'left' | 'right' | 'center' | 'justify';

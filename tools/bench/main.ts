@@ -96,7 +96,8 @@ async function measure(page: Page): Promise<Figure[]> {
   add('first page of a 3 MB book', median(await times(() => run('firstPage'))), 300);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
   add(`the same, ${slowdown} times slowed`, median(await times(() => run('firstPage'))), 1000);
-  add(`new font size to the present page, ${slowdown} times slowed`, median(await times(() => run('newFontSize'))), 100);
+  const newSize = median(await times(() => run('newFontSize')));
+  add(`new font size to the present page, ${slowdown} times slowed`, newSize, 100);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });
 
   const read = async (books: number): Promise<number> => {
@@ -130,6 +131,7 @@ function round(value: number): number {
 function print(figures: readonly Figure[]): void {
   const width = (key: 'name' | 'value') => Math.max(...figures.map((figure) => figure[key].length));
   for (const { name, value, bar, reached } of figures) {
-    console.log(`${name.padEnd(width('name'))}  ${value.padStart(width('value'))}  bar ${bar}${reached ? '' : '  (missed)'}`);
+    const verdict = reached ? '' : '  (missed)';
+    console.log(`${name.padEnd(width('name'))}  ${value.padStart(width('value'))}  bar ${bar}${verdict}`);
   }
 }

@@ -16,7 +16,7 @@ export interface PicturePlace {
 }
 
 export interface CellPlacement {
-  /** Of the cell's text, seen from the corner of the table's content: left from its left edge, top from the block's top. */
+  /** Of the cell's text: seen from the left edge of the table's content, and from the block's top. */
   readonly left: number;
   readonly top: number;
   readonly width: number;
@@ -108,6 +108,7 @@ export class BlockLayout {
   }
 
   toString(): string {
-    return `BlockLayout(#${this.index}, ${this.box.kind}, top=${this.top}, h=${this.height}, lines=${this.paragraph?.lineCount ?? 0})`;
+    const { index, box, top, height, paragraph } = this;
+    return `BlockLayout(#${index}, ${box.kind}, top=${top}, h=${height}, lines=${paragraph?.lineCount ?? 0})`;
   }
 }

@@ -18,7 +18,7 @@ test('a family is named by the hash of its name', () => {
   expect(registeredName('foobar')).toBe(`vuna-emb-${0xbf9cf968 & 0x7fffffff}`);
 });
 
-test.skipIf(!corpus)('families are read once, unusable files left out, and the next book starts without them', async () => {
+test.skipIf(!corpus)('a family is read once, unusable files left out; the next book starts without them', async () => {
   const book = BookDocument.open(new Uint8Array(readFileSync(`${corpus}/samples/wasteland-otf-obf.epub`)));
   const [font] = book.section(0).fontFaces;
   const asked: string[] = [];

@@ -8,7 +8,7 @@ interface Room extends Size {
   readonly rem: number;
 }
 
-/** The size that a picture of its own is shown at: as the book says, else as large as it is, never wider than its room. */
+/** The size of a picture of its own: as the book says, else as large as it is, never wider than its room. */
 export function imageBlockSize(box: ImageBox, pixels: Size | undefined, room: Room): Size {
   const cssWidth = inPixels(box.cssWidth, room.width, room);
   const cssHeight = inPixels(box.cssHeight, room.height, room);

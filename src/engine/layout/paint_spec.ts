@@ -25,7 +25,7 @@ export class PaintSpec {
   static fromTheme(
     themeColor: ReaderThemeColor,
     dpr: number,
-    background: { readonly backgroundStyle?: ReaderBackground; readonly backgroundImage?: RasterImage | undefined } = {},
+    background: Partial<Pick<PaintSpec, 'backgroundStyle' | 'backgroundImage'>> = {},
   ): PaintSpec {
     const { pageColor, textColor, accentColor } = readerThemeColors[themeColor];
     return new PaintSpec({

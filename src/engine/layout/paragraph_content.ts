@@ -13,6 +13,7 @@ const subscriptDrop = 0.2;
 /** The share of the text's size that sub- and superscript have. */
 const scriptSize = 0.75;
 
+const pictureCharacter = '\ufffc';
 const wordJoiner = '\u2060';
 /** The library ends lines at such a space even where it stands between word joiners; at the narrow one it doesn't. */
 const joinedSpace = /(?<=\u2060)[\u2000-\u200a](?=\u2060)/g;
@@ -22,15 +23,12 @@ const narrowJoiningSpace = '\u202f';
 const tabWidth = 2.4;
 
 /** From one Latin letter to another without East Asian text between. */
-const latinPhrase = /[\p{Script=Latin}\p{Nd}](?:[^\u3000-\u30ff\u3400-\u9fff\uff00-\uff60]*[\p{Script=Latin}\p{Nd}])?/gu;
+const latinPhrase =
+  /[\p{Script=Latin}\p{Nd}](?:[^\u3000-\u30ff\u3400-\u9fff\uff00-\uff60]*[\p{Script=Latin}\p{Nd}])?/gu;
 
 export interface ParagraphContent {
   readonly pieces: readonly ParagraphPiece[];
   readonly spans: readonly TextMapSpan[];
-  /** The archive path of each picture, in order. */
-  readonly pictures: readonly string[];
-  /** Whether a gap for the first line stands before everything. */
-  readonly hasIndent: boolean;
 }
 
 /** What paragraphs of one kind share. */
@@ -59,8 +57,8 @@ export interface ContentOptions {
 export function paragraphContent(box: ParagraphBox, options: ContentOptions): ParagraphContent {
   const pieces: ParagraphPiece[] = [];
   const spans: TextMapSpan[] = [];
-  const pictures: string[] = [];
   let length = 0;
+  /** The end of what stands before on the line. */
   let before = '';
   const addGenerated = (piece: ParagraphPiece) => {
     pieces.push(piece);
@@ -71,39 +69,32 @@ export function paragraphContent(box: ParagraphBox, options: ContentOptions): Pa
   for (const item of box.items) {
     if (item.kind === 'image') {
       addGenerated({ ...options.imageSize(item), kind: 'picture' });
-      pictures.push(item.path);
-      before = '';
+      before = pictureCharacter;
     } else if (item.kind === 'break') {
       addGenerated({ text: '\n', style: options.look.base });
       before = '';
     } else {
       const { text: cased, offsets } = transformText(item.text, item.style.transform, before);
       const text = cased.includes(wordJoiner) ? cased.replace(joinedSpace, narrowJoiningSpace) : cased;
-      const isFirst = before === '' && pictures.length === 0;
-      pieces.push(...textPieces(text, isFirst, box, item, options));
+      const style = textStyle(box, item, options);
+      if (text.includes('\t')) {
+        pieces.push(...withTabs(text, style));
+      } else if (options.look.isEastAsian) {
+        const blank = item === box.items[0] && options.dropsLeadingBlanks ? 0 : style.size;
+        const blanks = before === '' ? /^\u3000*/.exec(text)![0].length : 0;
+        // Justified lines lose the blanks they start with, gaps stay.
+        for (let i = 0; i < blanks; i++) pieces.push({ width: blank, height: 1, kind: 'gap' });
+        const latinFamilies = () => options.fonts.families(box, item, false);
+        pieces.push(...withLatinPhrases(text.slice(blanks), style, latinFamilies));
+      } else {
+        pieces.push({ text, style });
+      }
       spans.push({ start: length, length: text.length, item, runOffsets: offsets });
       length += text.length;
-      before = item.text;
+      before = (before + item.text).slice(-2);
     }
   }
-  return { pieces, spans, pictures, hasIndent: options.indent > 0 };
-}
-
-function textPieces(
-  text: string,
-  isFirst: boolean,
-  box: ParagraphBox,
-  run: InlineText,
-  options: ContentOptions,
-): ParagraphPiece[] {
-  const style = textStyle(box, run, options);
-  if (text.includes('\t')) return withTabs(text, style);
-  if (!options.look.isEastAsian) return [{ text, style }];
-  // Justified lines lose the blanks they start with, gaps stay.
-  const blanks = isFirst ? text.length - text.replace(/^\u3000+/, '').length : 0;
-  const width = options.dropsLeadingBlanks ? 0 : style.size;
-  const gaps = Array.from({ length: blanks }, () => ({ width, height: 1, kind: 'gap' }) as const);
-  return [...gaps, ...withLatinPhrases(text.slice(blanks), style, () => fontsOfLatin(box, run, options))];
+  return { pieces, spans };
 }
 
 /** Only code still has tabs here. The library would draw one blank for each. */
@@ -113,21 +104,17 @@ function withTabs(text: string, style: TextStyle): ParagraphPiece[] {
 }
 
 /** Quotes and dashes within a Latin phrase are Latin, those around it East Asian. */
-function withLatinPhrases(text: string, style: TextStyle, latin: () => readonly string[]): ParagraphPiece[] {
+function withLatinPhrases(text: string, style: TextStyle, families: () => readonly string[]): ParagraphPiece[] {
   const pieces: ParagraphPiece[] = [];
   let end = 0;
   for (const { 0: phrase, index } of text.matchAll(latinPhrase)) {
     if (!/[\u00b7\u2010-\u203b]/.test(phrase)) continue;
     if (index > end) pieces.push({ text: text.slice(end, index), style });
-    pieces.push({ text: phrase, style: { ...style, families: latin() } });
+    pieces.push({ text: phrase, style: { ...style, families: families() } });
     end = index + phrase.length;
   }
   if (end < text.length) pieces.push({ text: text.slice(end), style });
   return pieces;
-}
-
-function fontsOfLatin(box: ParagraphBox, run: InlineText, { fonts }: ContentOptions): readonly string[] {
-  return fonts.families(box, run, false);
 }
 
 function textStyle(box: ParagraphBox, run: InlineText, options: ContentOptions): TextStyle {

@@ -49,7 +49,8 @@ export class SectionFonts {
   }
 
   hasKana(box: ParagraphBox): boolean {
-    return this._isMaybeEastAsian && box.items.some((item) => item.kind === 'text' && /[\u3041-\u30fa]/.test(item.text));
+    if (!this._isMaybeEastAsian) return false;
+    return box.items.some((item) => item.kind === 'text' && /[\u3041-\u30fa]/.test(item.text));
   }
 
   private _baseNames(box: ParagraphBox): readonly string[] {

@@ -25,7 +25,13 @@ const room = { insets: { left: 10, top: 10, right: 10, bottom: 10 }, width: 220,
 const info: BookInfo = { title: '', creator: '', language: 'en', rtl: false, prePaginated: false, spine: [], toc: [] };
 const base = LayoutSpec.fromSettings(new ReaderSettings(), room, info);
 const spec = new LayoutSpec({
-  ...base, ...room, fontSize: 16, lineHeight: 1.25, fontFamilies: ['Source Serif 4'], textIndent: false, paragraphSpacing: false,
+  ...base,
+  ...room,
+  fontSize: 16,
+  lineHeight: 1.25,
+  fontFamilies: ['Source Serif 4'],
+  textIndent: false,
+  paragraphSpacing: false,
 });
 const white = PaintSpec.fromTheme('white', 1);
 const imageSizes = new Map([['wide.png', { width: 400, height: 100 }], ['tall.png', { width: 100, height: 3000 }]]);
@@ -53,7 +59,8 @@ function print(model: SectionModel | string, changes?: Partial<LayoutSpec>): str
 const lines = (count: number) => Array.from({ length: count }, (_, i) => `<p>Line ${i + 1}</p>`).join('');
 
 test('a paragraph runs over the page and goes on at a line', () => {
-  expect(print(`${lines(8)}<p>This one is long enough to need three lines of the page, two here.</p>`)).toMatchInlineSnapshot(`
+  const long = '<p>This one is long enough to need three lines of the page, two here.</p>';
+  expect(print(lines(8) + long)).toMatchInlineSnapshot(`
     "text p 10 10 200 20
       10 10 46.2 20 Line 1
     text p 10 30 200 20
@@ -106,7 +113,8 @@ test('a heading goes with what follows it; margins vanish at the top of a page a
 
 test('page breaks never make an empty page', () => {
   const next = '<div style="page-break-before:always"></div>';
-  expect(print(`${next}${next}<p>One</p>${next}${next}<p style="page-break-after:always">Two</p>${next}`)).toMatchInlineSnapshot(`
+  const last = '<p style="page-break-after:always">Two</p>';
+  expect(print(`${next}${next}<p>One</p>${next}${next}${last}${next}`)).toMatchInlineSnapshot(`
     "text p 10 10 200 20
       10 10 30.6 20 One
     --
@@ -117,7 +125,11 @@ test('page breaks never make an empty page', () => {
 
 test('a picture fits its column and a page, within text and cells too, and lines grow for it', () => {
   expect(
-    print('<p>Before <img src="wide.png"/> after.</p><img src="tall.png"/><table><tr><td><img src="wide.png"/></td><td>Cell</td></tr></table>'),
+    print(
+      '<p>Before <img src="wide.png"/> after.</p><img src="tall.png"/>' +
+        '<table><tr><td><img src="wide.png"/></td><td>Cell</td></tr></table>' +
+        '<p>　　中文<img src="wide.png"/><br/>　　第二段</p>',
+    ),
   ).toMatchInlineSnapshot(`
     "text p 10 10 200 90
       10 10 49.5 20 Before
@@ -130,7 +142,12 @@ test('a picture fits its column and a page, within text and cells too, and lines
     table table 10 10 200 22
       10 10 84 22 ￼
       110 10 29.5 20 Cell
-    image img 10 11 84 21"
+    image img 10 11 84 21
+    text p 10 32 200 90
+      10 32 32 20 　　中文
+      10 52 200 50 ￼
+      10 102 80 20 　　第二段
+    image img 10 52 200 50"
   `);
 });
 
@@ -164,7 +181,7 @@ test('the reader decides on indents; short texts are not torn apart to justify t
   expect(
     print(
       `<p ${justified}>A justified paragraph that needs only two lines.</p>` +
-        `<p ${justified}>A justified paragraph that needs three lines is set from edge to edge but for its last line.</p>` +
+        `<p ${justified}>A justified paragraph that needs three lines goes from edge to edge but for its last.</p>` +
         '<p>　　中文段落的开头已经有两个空格，不再缩进。</p>',
       { textIndent: true },
     ),
@@ -174,9 +191,9 @@ test('the reader decides on indents; short texts are not torn apart to justify t
       10 30 193.6 20 that needs only two lines.
     text p 10 50 200 80
       42 50 168 20 A justified paragraph
-      10 70 200 20 that needs three lines is
-      10 90 200 20 set from edge to edge but
-      10 110 112.9 20 for its last line.
+      10 70 200 20 that needs three lines
+      10 90 200 20 goes from edge to edge
+      10 110 109.5 20 but for its last.
     text p 10 130 200 40
       42 130 160 20 　　中文段落的开头已经有
       10 150 160 20 两个空格，不再缩进。"
@@ -211,7 +228,8 @@ test('each page holds the anchors up to the next, pictures and tables included; 
 });
 
 test('new colours move nothing', () => {
-  const layout = layOut('<p style="text-align:justify">Two lines, which the first layout did not justify. <img src="wide.png"/></p>');
+  const text = 'Two lines, which the first layout did not justify.';
+  const layout = layOut(`<p style="text-align:justify">${text} <img src="wide.png"/></p>`);
   const before = printPage(layout.pages[0]!);
   const ink = () => {
     const image = rasterise(200, 100, (canvas) => canvas.drawParagraph(layout.blocks[0]!.paragraph!, 0, 0));

@@ -1,10 +1,10 @@
-import type { EdgeInsets, Rect, Size } from '../../common/geometry.ts';
+import type { EdgeInsets, Size } from '../../common/geometry.ts';
 import { Paragraph } from '../../skia/paragraph.ts';
-import type { ParagraphStyle } from '../../skia/paragraph_builder.ts';
+import type { ParagraphPiece, ParagraphStyle, PlacePiece } from '../../skia/paragraph_builder.ts';
 import { learnWords } from '../../skia/word_widths.ts';
 import type { BlockBox, InlineImage, ParagraphBox } from '../box/boxes.ts';
 import type { TextAlign, TextDirection } from '../css/computed_style.ts';
-import { BlockLayout, type ParagraphSetting } from './block_layout.ts';
+import { BlockLayout, type ParagraphSetting, type PicturePlace } from './block_layout.ts';
 import { imageBlockSize, inlineImageSize } from './image_fit.ts';
 import type { LayoutSpec } from './layout_spec.ts';
 import type { PaintSpec } from './paint_spec.ts';
@@ -69,9 +69,13 @@ export class SectionLayouter {
   /** Makes ready for the next blocks of a text that is laid out aside. */
   lookAhead(boxes: readonly BlockBox[]): void {
     if (!this._isAside) return;
-    const paragraphs = boxes.filter((box) => box.kind === 'paragraph');
     const setting = { width: this._spec.contentWidth, align: 'start' } as const;
-    learnWords(this._fonts.book, paragraphs.flatMap((box) => this._prepare(box, setting).content.pieces));
+    try {
+      const paragraphs = boxes.filter((box) => box.kind === 'paragraph');
+      learnWords(this._fonts.book, paragraphs.flatMap((box) => this._prepare(box, setting).content.pieces));
+    } catch {
+      // A block that fails does so again when its turn comes.
+    }
   }
 
   blockMargin = (box: BlockBox): EdgeInsets => {
@@ -138,7 +142,7 @@ export class SectionLayouter {
       paragraph,
       setting,
       textMap: new TextMap(content.spans),
-      pictures: placePictures(content.pictures, paragraph, content.hasIndent),
+      pictures: placePictures(box, paragraph, content.pieces),
     });
   }
 
@@ -206,7 +210,8 @@ export class SectionLayouter {
       em: this.blockFontSize(box),
       rem: this._spec.fontSize,
     });
-    const left = padding.left + (this.contentWidthOf(box) - width) * leadingShare(textAlign, direction ?? this._spec.direction);
+    const free = this.contentWidthOf(box) - width;
+    const left = padding.left + free * leadingShare(textAlign, direction ?? this._spec.direction);
     const rect = { left, top: padding.top, right: left + width, bottom: padding.top + height };
     return new BlockLayout(box, index, {
       height: rect.bottom + padding.bottom,
@@ -222,8 +227,14 @@ function leadingShare(align: TextAlign | undefined, direction: TextDirection): n
   return isRight ? 1 : 0;
 }
 
-function placePictures(paths: readonly string[], paragraph: Paragraph, hasIndent: boolean) {
-  if (paths.length === 0) return [];
-  const rects: readonly Rect[] = paragraph.placeholderBoxes().slice(hasIndent ? 1 : 0);
-  return paths.map((path, i) => ({ path, rect: rects[i]!, image: undefined }));
+function placePictures(
+  { items }: ParagraphBox,
+  paragraph: Paragraph,
+  pieces: readonly ParagraphPiece[],
+): readonly PicturePlace[] {
+  const images = items.filter((item) => item.kind === 'image');
+  if (images.length === 0) return [];
+  const places = pieces.filter((piece): piece is PlacePiece => !('text' in piece));
+  const rects = paragraph.placeholderBoxes().filter((_, i) => places[i]!.kind === 'picture');
+  return images.map(({ path }, i) => ({ path, rect: rects[i]!, image: undefined }));
 }

@@ -18,9 +18,11 @@ test('the stored form keeps every field, in the fixed order, and no brightness w
 
 test.each([
   [{}, {}],
-  [{ fontSize: 40, autoPageSpeed: 0, ttsRate: 9, brightness: 1.7 }, { fontSize: 28, autoPageSpeed: 0.5, ttsRate: 1.5, brightness: 1 }],
+  [{ fontSize: 40, brightness: 1.7 }, { fontSize: 28, brightness: 1 }],
+  [{ autoPageSpeed: 0, ttsRate: 9 }, { autoPageSpeed: 0.5, ttsRate: 1.5 }],
   [{ fontSize: null, targetLang: 'ja', textIndent: 'no', pageMode: 'toString' }, {}],
-  [{ version: 2, marginPreset: 'large', lineHeightPreset: 'tight' }, { marginPreset: 'level7', lineHeightPreset: 'level2' }],
+  [{ version: 2, marginPreset: 'large' }, { marginPreset: 'level7' }],
+  [{ version: 2, lineHeightPreset: 'tight' }, { lineHeightPreset: 'level2' }],
   [{ version: 2, marginPreset: 'huge', theme: 'night' }, {}],
   [{ theme: 'sepia', marginHorizontal: 20, marginVertical: 26 }, { themeColor: 'green', marginPreset: 'level3' }],
   [{ theme: 'dark', lineHeight: 2.175 }, { themeColor: 'white', lineHeightPreset: 'level4' }],
