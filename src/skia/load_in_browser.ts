@@ -1,4 +1,5 @@
 import wasmUrl from 'canvaskit-wasm/bin/canvaskit.wasm?url';
+import { debugLog, describeError } from '../common/debug_log.ts';
 import { appFonts, startFonts } from './app_fonts.ts';
 import { loadSkia } from './skia.ts';
 
@@ -8,7 +9,7 @@ const fontUrls = import.meta.glob<string>('../../assets/fonts/*.woff2', {
   eager: true,
 });
 
-/** Starts the library, and reads the fonts that nearly every book needs. Call it early, while the app shows. */
+/** Starts the library, and begins to read the fonts that nearly every book needs. Call it early, while the app shows. */
 export async function loadSkiaInBrowser(): Promise<void> {
   await loadSkia(wasmUrl);
   startFonts(async (file) => {
@@ -18,5 +19,8 @@ export async function loadSkiaInBrowser(): Promise<void> {
   });
   const latin = Array.from({ length: 95 }, (_, i) => 32 + i);
   const styles = [false, true].map((italic) => ({ names: ['serif'], bold: false, italic }));
-  await appFonts().load(appFonts().plan(latin, styles, '').files);
+  // A text that needs them waits for them, or tries again.
+  appFonts()
+    .load(appFonts().plan(latin, styles, '').files)
+    .catch((error: unknown) => debugLog(`Fonts were not read ahead: ${describeError(error)}`));
 }
