@@ -129,7 +129,7 @@ def style_files():
 def make(number):
     """Writes one font file and answers its entry in the index, with the characters it has."""
     family, weight, italic, path, keep = style_files()[number]
-    font = TTFont(SOURCES / 'node_modules' / path)
+    font = TTFont(SOURCES / 'node_modules' / path, recalcTimestamp=False)
     codes = set(font.getBestCmap())
     if keep:
         codes = {code for code in codes if is_east_asian(code) and keep(code)}
