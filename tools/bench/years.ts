@@ -10,7 +10,7 @@ import type { Years } from './years_page.ts';
 
 const port = Number(process.argv[2] ?? 4183);
 const slowdown = 4;
-const starts = 15;
+const starts = 24;
 const loads = 8;
 
 /** What the reading screen does again and again, then what the learning page asks for. */
@@ -97,8 +97,10 @@ async function measureRecords(context: BrowserContext): Promise<void> {
 async function measureStart(...contexts: readonly BrowserContext[]): Promise<void> {
   const pages = await Promise.all(contexts.map(preparePage));
   const shown: number[][] = pages.map(() => []);
-  // In turns, so that whatever else the machine does meets both alike.
-  for (let i = 0; i < starts; i++) for (const [index, page] of pages.entries()) shown[index]!.push(await start(page));
+  // In turns, each as often first, so that whatever else the machine does meets both alike.
+  for (let i = 0; i < starts; i++) {
+    for (const index of i % 2 === 0 ? [0, 1] : [1, 0]) shown[index]!.push(await start(pages[index]!));
+  }
   const [full, fresh] = shown.map(quick) as [number, number];
   console.log(`\nmilliseconds from the start to the first screen, ${slowdown} times slowed`);
   console.log(`with ten years ${full.toFixed(0)}, without ${fresh.toFixed(0)}`);
@@ -125,7 +127,10 @@ async function preparePage(context: BrowserContext): Promise<Page> {
 async function start(page: Page): Promise<number> {
   await page.goto(origin);
   await page.waitForFunction(() => 'shownAt' in globalThis);
-  return page.evaluate(() => (globalThis as unknown as { shownAt: number }).shownAt);
+  const shownAt = await page.evaluate(() => (globalThis as unknown as { shownAt: number }).shownAt);
+  // What the app does once it is there must not meet the other's start.
+  await page.waitForTimeout(400);
+  return shownAt;
 }
 
 /** The slowest of the quickest quarter: whatever else the machine does only adds to a time. */
