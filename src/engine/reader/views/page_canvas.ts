@@ -55,6 +55,12 @@ class PageCanvas implements PageScreen, FrameClock {
     return this._surface.rasterise(width, height, draw);
   }
 
+  practise(draw: (canvas: Canvas) => void): void {
+    this._draw(draw);
+    // The browser only shows what is there in the end.
+    this._paint();
+  }
+
   request(callback: (time: number) => void): number {
     const handle = requestAnimationFrame(callback);
     this._expectPaint();
@@ -97,6 +103,10 @@ class PageCanvas implements PageScreen, FrameClock {
 
   private _paint(): void {
     this._isDirty = false;
+    this._draw((canvas, view) => view.paint(canvas));
+  }
+
+  private _draw(draw: (canvas: Canvas, view: ScreenView) => void): void {
     const place = this._places.at(-1);
     // The library may still be on its way; the book comes after it, and paints again.
     if (!isSkiaLoaded() || !place || place.pixels.width === 0 || place.pixels.height === 0) return;
@@ -105,7 +115,7 @@ class PageCanvas implements PageScreen, FrameClock {
     this._surface.draw((canvas) => {
       canvas.save();
       canvas.scale(pixels.width / size.width, pixels.height / size.height);
-      view.paint(canvas);
+      draw(canvas, view);
       canvas.restore();
     });
   }

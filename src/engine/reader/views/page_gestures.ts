@@ -58,6 +58,7 @@ export class PageGestures {
 
   down({ pointer, position, time }: PointerPoint, isScrolling = false): void {
     this._pointers.add(pointer);
+    this._turns.dropWaitingDrag();
     if (this._pointers.size > 1 || this._press) {
       this._isMultiTouch = true;
       this._taps.cancel();

@@ -1,8 +1,11 @@
 import { type Size } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
+import type { RasterImage } from '../../../skia/raster_image.ts';
 import { PageRaster } from '../../paint/page_raster.ts';
 import type { PageAddress } from '../position.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
+import { CurlGeometry } from '../turn/curl_geometry.ts';
+import { CurlTurnPainter } from '../turn/curl_turn.ts';
 import { paintTurn, type TurnPage } from '../turn/paint_turn.ts';
 import type { TurnController, TurnDirection } from '../turn/turn_controller.ts';
 import type { EndPage } from './end_page.ts';
@@ -15,6 +18,7 @@ const directions: readonly TurnDirection[] = ['next', 'prev'];
 /** Draws the page that shows, or the turn between two. Keeps the pixels of the pages that may bend next. */
 export class PageLayer {
   private readonly _raster: PageRaster;
+  private _hasPractised = false;
   private _stopPreparing: (() => void) | undefined;
 
   constructor(
@@ -51,10 +55,22 @@ export class PageLayer {
     const waiting = [this._address, ...directions.map((direction) => this._engine.neighborPage(direction))];
     const step = () => {
       if (this._turn.phase !== 'idle') return;
-      void this._pageAt(waiting.shift())?.image;
+      const { image } = this._pageAt(waiting.shift());
+      if (image) this._practise(image);
       if (waiting.length > 0) this._stopPreparing = this._screen.afterFrame(step);
     };
     this._stopPreparing = this._screen.afterFrame(step);
+  }
+
+  /** The graphics processor takes long over what it draws for the first time: the first page to bend would stick. */
+  private _practise(image: RasterImage): void {
+    if (this._hasPractised) return;
+    this._hasPractised = true;
+    const { width, height } = this._viewport();
+    const finger = { x: width / 3, y: height / 3 };
+    const curl = CurlGeometry.drag(finger, { width, height }, { x: width, y: height / 2 });
+    const painter = new CurlTurnPainter(curl, image, this._engine.currentPicture, this._engine.paintSpec.pageColor);
+    this._screen.practise((canvas) => painter.paint(canvas));
   }
 
   /** The pages look different, or memory is short. */

@@ -10,6 +10,8 @@ export interface PageScreen {
   /** Without a graphics processor a page can't bend in every frame. */
   readonly isGpu: boolean;
   rasterise(width: number, height: number, draw: (canvas: Canvas) => void): RasterImage;
+  /** Draws what nobody gets to see, in CSS pixels. */
+  practise(draw: (canvas: Canvas) => void): void;
   /** In this frame when it is still possible, else in the next. */
   repaint(): void;
   /** Returns the function that takes the request back. */

@@ -55,9 +55,14 @@ export class PageTurns {
     return this._drag !== undefined;
   }
 
-  /** Turns that wait will not be played, and a finger that waits for its page gets none. */
+  /** Turns that wait will not be played. */
   cancelPending(): void {
     this._epoch++;
+    this.dropWaitingDrag();
+  }
+
+  /** A finger that waits for its page gets none. */
+  dropWaitingDrag(): void {
     if (!this._drag?.isPlaying) this._drag = undefined;
   }
 

@@ -36,6 +36,8 @@ export class TestScreen implements PageScreen {
     return rasterise(8, 8, draw);
   }
 
+  practise(): void {}
+
   repaint(): void {}
 
   /** Called where a frame would be painted: nothing but promises has run since its callbacks. */
