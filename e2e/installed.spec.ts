@@ -6,6 +6,8 @@ import type { Page } from '@playwright/test';
 import { build, preview, type PreviewServer } from 'vite';
 import { expect, test } from './testing.ts';
 
+test.use({ serviceWorkers: 'allow' });
+
 // A server of its own, which a test can stop and give a new version of the app.
 let folder: string;
 let server: PreviewServer;
@@ -27,12 +29,38 @@ test.afterEach(async () => {
   rmSync(folder, { recursive: true });
 });
 
-const controlled = (page: Page) => page.waitForFunction(() => navigator.serviceWorker.controller !== null);
+/** Starts the app for the first time, and waits until it is on the device. */
+async function install(page: Page): Promise<void> {
+  await page.goto(address);
+  await page.getByTestId('privacy-decline').click();
+  await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
+  await page.goBack();
+  await expect(page.getByTestId('offline-reading')).toHaveCount(0);
+}
+
+test('who only looks at the agreements downloads nothing more; who comes back gets the letters of every script', async ({
+  page,
+}) => {
+  await page.goto(address);
+  await expect(page.getByTestId('privacy-card')).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  expect(await page.evaluate(async () => (await navigator.serviceWorker.getRegistrations()).length)).toBe(0);
+
+  await install(page);
+  const onDevice = () =>
+    page.evaluate(async () => {
+      const files = await (await caches.open('vuna')).keys();
+      return ['noto_serif_400', 'noto_sans_thai'].map((name) => files.some(({ url }) => url.includes(name)));
+    });
+  expect(await onDevice()).toEqual([true, false]);
+  await page.getByTestId('privacy-accept').click();
+  await expect.poll(onDevice).toEqual([true, true]);
+});
 
 test('once installed, the app starts without a network in under a second', async ({ page }) => {
-  await page.goto(address);
+  await install(page);
   await page.getByTestId('privacy-accept').click();
-  await controlled(page);
+  await expect(page.getByTestId('home-shell')).toBeVisible();
   await server.close();
 
   // A busy machine may hold up one start, not all.
@@ -51,12 +79,11 @@ test('once installed, the app starts without a network in under a second', async
   await expect(page.getByTestId('legal-page')).toContainText('Could not load. Check your connection.');
 });
 
-test('a new version takes over at the next start, but not at that of a second window', async ({ page, context }) => {
-  await page.goto(address);
-  await controlled(page);
-  const second = await context.newPage();
-  await second.goto(address);
-
+test('the next start gets the new version, while an open window goes on with the files of its own', async ({
+  page,
+  context,
+}) => {
+  await install(page);
   await build({
     logLevel: 'silent',
     define: { 'import.meta.env.VITE_SITE_ORIGIN': '"https://new.test"' },
@@ -67,15 +94,14 @@ test('a new version takes over at the next start, but not at that of a second wi
     await registration.update();
     while (!registration.waiting) await new Promise((resolve) => setTimeout(resolve, 50));
   });
-  await second.reload();
-  await expect(second.getByTestId('second-tab')).toBeVisible();
-  expect(await page.evaluate(async () => !!(await navigator.serviceWorker.getRegistration())!.waiting)).toBe(true);
 
-  let loads = 0;
-  page.on('load', () => loads++);
-  await page.reload();
-  await expect(page.getByTestId('privacy-terms')).toHaveAttribute('href', 'https://new.test/legal/terms', {
-    timeout: 20_000,
-  });
-  expect(loads).toBe(2);
+  const second = await context.newPage();
+  await second.goto(address);
+  const version = (window: Page) => window.locator('script[type=module]').getAttribute('src');
+  expect(await version(second)).not.toBe(await version(page));
+  await page.getByTestId('privacy-accept').click();
+  await page.getByTestId('tab-me').click();
+  await expect(page.getByTestId('settings-privacy')).toBeVisible();
+  await second.getByTestId('second-tab-take').click();
+  await expect(second.getByTestId('home-shell')).toBeVisible();
 });

@@ -9,10 +9,8 @@ import { PrivacyGate } from './auth/privacy_gate.tsx';
 import { AppLanguageController } from './common/app_language_controller.ts';
 import { AppLanguageHost } from './common/app_language_scope.tsx';
 import { installTheme } from './common/theme.ts';
-import { prepareBookThread } from './engine/worker/book_thread.ts';
 import { appLifecycle, followPageVisibility, pauseBriefly } from './platform/app_lifecycle.ts';
 import { openDeviceStorage } from './platform/device_storage.ts';
-import { installApp, switchToNewVersion } from './platform/installed_app.ts';
 import { measureSafeArea } from './platform/safe_area.ts';
 import { WindowLock } from './platform/window_lock.ts';
 
@@ -25,10 +23,7 @@ async function main(): Promise<void> {
   followPageVisibility();
 
   const lock = new WindowLock(pauseBriefly);
-  if (await lock.claim()) {
-    if (await switchToNewVersion()) return;
-    lock.addListener(() => (appLifecycle.value = 'detached'));
-  }
+  if (await lock.claim()) lock.addListener(() => (appLifecycle.value = 'detached'));
   const storage = await openDeviceStorage(lock.assertHeld);
   const language = new AppLanguageController(storage.preferences);
   const consent = new PrivacyConsentController(storage.preferences, builtInPolicyVersions);
@@ -48,8 +43,6 @@ async function main(): Promise<void> {
       </DrawingFailures>
     </AppLanguageHost>,
   );
-  prepareBookThread();
-  await installApp(import.meta.url);
 }
 
 void main();

@@ -1,37 +1,45 @@
-// Keeps the built app on the device, so that it starts without a network. The build puts `files` before this text:
-// path and SHA-256 of everything that belongs to this version.
+// Keeps the built app on the device, so that it starts without a network. The build puts two lists before this text,
+// each with path and SHA-256 of files of this version: `core` is what every reader needs, `extras` what some books need.
+//
+// The names of the files under /assets/ tell their content, so windows of two versions run side by side, each with its
+// own files. The next start gets the page that was stored last, and with it the newest version: no need to wait until
+// the browser puts this script in the place of the earlier one, which takes it half a minute or until the last window
+// is closed.
 
-const hashes = new Map(files);
-const stored = (path) => `${path}?sha256=${hashes.get(path)}`;
+const files = new Map([...core, ...extras]);
 const openCache = () => caches.open('vuna');
+const isAsset = (path) => path.startsWith('/assets/');
 
-async function store(cache, path) {
-  if (await cache.match(stored(path))) return;
-  const response = await fetch(path, { cache: 'no-cache' });
+/** Fetches a file of this version and keeps it. */
+async function store(path, priority) {
+  const response = await fetch(path, { cache: 'no-cache', priority });
   const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', await response.clone().arrayBuffer()));
   const hash = Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
   // The server may have a newer version by now. Then this one never starts, and the newer one installs next.
-  if (!response.ok || hash !== hashes.get(path)) throw new Error(`${path} is not of this version.`);
-  await cache.put(stored(path), response);
+  if (!response.ok || hash !== files.get(path)) throw new Error(`${path} is not of this version.`);
+  await (await openCache()).put(path, response.clone());
+  return response;
 }
 
-async function install() {
+/** One after the other: what the reader does meanwhile comes first. */
+async function storeAhead(list) {
   const cache = await openCache();
-  await Promise.all(files.map(([path]) => store(cache, path)));
+  for (const [path] of list) if (!isAsset(path) || !(await cache.match(path))) await store(path, 'low');
 }
 
 async function removeOldFiles() {
   const cache = await openCache();
-  const wanted = new Set(files.map(([path]) => new URL(stored(path), location.origin).href));
-  for (const request of await cache.keys()) if (!wanted.has(request.url)) await cache.delete(request);
+  for (const request of await cache.keys()) if (!files.has(new URL(request.url).pathname)) await cache.delete(request);
 }
 
 async function answer(request, path) {
-  return (await (await openCache()).match(stored(path))) ?? fetch(request);
+  const kept = await (await openCache()).match(path);
+  return kept ?? (files.has(path) ? store(path).catch(() => fetch(request)) : fetch(request));
 }
 
-addEventListener('install', (event) => event.waitUntil(install()));
-addEventListener('activate', (event) => event.waitUntil(removeOldFiles()));
+addEventListener('install', (event) => event.waitUntil(storeAhead(core)));
+// No window of an earlier version is left by now. The first one of all came from the network.
+addEventListener('activate', (event) => event.waitUntil(Promise.all([removeOldFiles(), clients.claim()])));
 
 /** Another app shares books with this one. They wait here until the app, which opens now, takes them. */
 async function receive(request) {
@@ -51,13 +59,10 @@ addEventListener('fetch', (event) => {
     return;
   }
   // Everything else, the online service and its pages above all, goes its own way.
-  if (request.method !== 'GET' || url.origin !== location.origin || !hashes.has(url.pathname)) return;
-  event.respondWith(answer(request, url.pathname));
+  if (request.method !== 'GET' || url.origin !== location.origin) return;
+  if (isAsset(url.pathname) || files.has(url.pathname)) event.respondWith(answer(request, url.pathname));
 });
 
-addEventListener('message', ({ data }) => {
-  // A new version waits until a start asks for it.
-  if (data.takeOver) skipWaiting();
-  // The first start came from the network; if it is this very version, it may go on from here.
-  if (hashes.has(data.entry)) clients.claim();
+addEventListener('message', (event) => {
+  if (event.data.storeExtras) event.waitUntil(storeAhead(extras));
 });

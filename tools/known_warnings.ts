@@ -4,6 +4,8 @@ import type { Plugin } from 'vite';
 export function knownWarnings(): Plugin {
   return {
     name: 'vuna-known-warnings',
+    // Nobody who starts the app asks how long each step of the build took.
+    config: () => ({ build: { rolldownOptions: { checks: { pluginTimings: false } } } }),
     onLog: (_, { message }) => (/externalized .* by ".*\/canvaskit\.js"/.test(message) ? false : undefined),
   };
 }

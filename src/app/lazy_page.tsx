@@ -1,5 +1,6 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
 import { ErrorState } from '../common/widgets/error_state.tsx';
+import { LoadingState } from '../common/widgets/loading_state.tsx';
 
 export interface LazyPage<P> {
   (props: P): ReactNode;
@@ -24,7 +25,7 @@ export function lazyPage<P extends object>(importPage: () => Promise<ComponentTy
       );
     }, [state]);
     if (Page) return <Page {...props} />;
-    return state === 'failed' ? <ErrorState onRetry={() => setState('loading')} /> : null;
+    return state === 'failed' ? <ErrorState onRetry={() => setState('loading')} /> : <LoadingState />;
   }
   return Object.assign(Lazy, { load });
 }

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import { debugLog, describeError } from '../common/debug_log.ts';
+import { LoadingState } from '../common/widgets/loading_state.tsx';
 import type { OnlineRuntime } from './online_runtime.ts';
+import { prepareReading } from './prepare_reading.ts';
 import { StartFailed } from './start_failed.tsx';
 
 /** Builds the online runtime, shows the app over it, and ends it when another window takes over. */
@@ -12,7 +14,11 @@ export function OnlineApp({ start }: { readonly start: () => Promise<OnlineRunti
     let gone = false;
     const starting = start();
     starting.then(
-      (started) => gone || setRuntime(started),
+      (started) => {
+        if (gone) return;
+        setRuntime(started);
+        prepareReading();
+      },
       (error) => {
         debugLog(`The app did not start: ${describeError(error)}`);
         setFailed(true);
@@ -24,5 +30,6 @@ export function OnlineApp({ start }: { readonly start: () => Promise<OnlineRunti
     };
   }, [start]);
 
-  return failed ? <StartFailed /> : runtime?.view;
+  if (failed) return <StartFailed />;
+  return runtime?.view ?? <LoadingState />;
 }

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { prepareReading } from '../app/prepare_reading.ts';
 import { PlainReaderPage } from '../app/routes.tsx';
 import { StorageNotice } from '../app/storage_notice.tsx';
 import { useOwned } from '../common/use_notifier.ts';
@@ -25,6 +26,7 @@ export function OfflineReadingPage() {
   );
   useEffect(() => {
     void PlainReaderPage.load();
+    prepareReading();
   }, []);
 
   const pick = async () => {

@@ -1,10 +1,9 @@
 import { useEffect, useState } from 'react';
 import styles from './legal_pages.module.css';
 import { siteOrigin } from './origins.ts';
-import type { ViewContext } from './view_context.ts';
-import { useViewContext } from './view_context.ts';
-import { Spinner } from './widgets/buttons.tsx';
+import { useViewContext, type ViewContext } from './view_context.ts';
 import { ErrorState } from './widgets/error_state.tsx';
+import { LoadingState } from './widgets/loading_state.tsx';
 import { PageScaffold } from './widgets/page_scaffold.tsx';
 
 export const termsUrl = new URL('/legal/terms', siteOrigin);
@@ -52,12 +51,12 @@ function LegalPage({ address }: { readonly address: URL }) {
   };
   return (
     <PageScaffold title={title} testId="legal-page">
-      {state === 'waiting' && <div className={styles.middle}>
-          <Spinner />
-        </div>}
-      {state === 'failed' && <div className={styles.middle}>
+      {state === 'waiting' && <LoadingState />}
+      {state === 'failed' && (
+        <div className={styles.failed}>
           <ErrorState onRetry={retry} />
-        </div>}
+        </div>
+      )}
       {/* A new frame for each address: one that changes its address would take a step of Back. */}
       {state === 'reachable' && <iframe key={source} className={styles.frame} src={source} title={title} />}
     </PageScaffold>
