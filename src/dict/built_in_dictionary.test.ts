@@ -28,6 +28,10 @@ test.each([
   ['prince’s', 'prince', '王子'],
   ['does', 'do', '做'],
   ['colour', 'colour', '颜色'],
+  ['Germans', 'German', '德国人'],
+  ['Pierre’s', 'Pierre', '皮埃尔'],
+  ['Oliver', 'Oliver', '奥利弗'],
+  ['it’s', 'it’s', '（= it is 或 it has）'],
 ])('%s leads to %s', async (word, headword, meaning) => {
   const translation = expect.stringContaining(meaning);
   expect(await dictionary.lookup(word)).toMatchObject({ word: headword, translation });
@@ -44,6 +48,13 @@ test.each([
 ])('%s is a word of its own and a form of another, or a name too', async (word, ...meanings) => {
   const { translation } = (await dictionary.lookup(word))!;
   for (const meaning of meanings) expect(translation).toContain(meaning);
+});
+
+test.each([
+  ['lead', 'lid, lɛd'],
+  ['unhappy', 'ʌnˈhæpi'],
+])('%s sounds like its meanings', async (word, phonetic) => {
+  expect((await dictionary.lookup(word))!.phonetic).toBe(phonetic);
 });
 
 test.skipIf(!corpus)('a reader of a long novel finds the words, names aside', async () => {

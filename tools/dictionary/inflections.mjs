@@ -27,8 +27,9 @@ export function inflectionsOf(words, isWord) {
   }
 
   for (const word of words) {
-    if (!/^[a-z]{2,}$/.test(word)) continue;
-    const seen = usesOf(word);
+    if (!/^[A-Za-z][a-z]+$/.test(word)) continue;
+    // "Germans" and "Sundays", but "Marched" is of "march".
+    const seen = /^[A-Z]/.test(word) ? { n: usesOf(word).n } : usesOf(word);
     const plural = withEnding(word, 's');
     const isRegular = (form, pos) => !withIrregular.has(word + pos) || arpabet.has(form);
     if (seen.v) {
@@ -40,11 +41,14 @@ export function inflectionsOf(words, isWord) {
       if (isRegular(withEnding(word, 'ed'), 'v')) add(withEnding(word, 'ed'), word, 'v', '过去式或过去分词');
     }
     const isPlural = word.endsWith('s') && isWord(word.slice(0, -1));
-    if (/[^m]man$/.test(word) && !noCompound.has(word)) add(`${word.slice(0, -3)}men`, word, 'n', '复数', true);
+    if (/[^m]man$/.test(word) && !noCompound.has(word.toLowerCase())) add(`${word.slice(0, -3)}men`, word, 'n', '复数', true);
     if (seen.n && !isPlural && isRegular(plural, 'n')) add(plural, word, 'n', '复数');
     if (seen.a && isShort(word)) {
-      if (!isWord(withEnding(word, 'er'))) add(withEnding(word, 'er'), word, 'a', '比较级');
-      if (!isWord(withEnding(word, 'est'))) add(withEnding(word, 'est'), word, 'a', '最高级');
+      for (const [ending, name] of [['er', '比较级'], ['est', '最高级']]) {
+        const form = withEnding(word, ending);
+        // "Easter" and "Homer" have nothing to do with "east" and "home".
+        if (!isWord(form) && !isWord(form[0].toUpperCase() + form.slice(1))) add(form, word, 'a', name);
+      }
     }
   }
   return forms;
