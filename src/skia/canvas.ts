@@ -12,7 +12,7 @@ export interface GradientStop {
   readonly color: Color;
 }
 
-/** Triangles, three points each. Colours are multiplied with the image, or stand alone without one. */
+/** Triangles between points. Colours are multiplied with the image, or stand alone without one. */
 export interface Mesh {
   /** x and y of every point. */
   readonly positions: readonly number[];
@@ -20,6 +20,8 @@ export interface Mesh {
   readonly textures?: readonly number[];
   /** One colour for every point. */
   readonly colors: Uint32Array;
+  /** The three points of every triangle, by their place in the lists above. */
+  readonly corners: readonly number[];
 }
 
 /** Low takes the nearest four pixels; medium also averages where the image gets smaller. */
@@ -152,6 +154,7 @@ export class Canvas {
       mesh.positions as number[],
       (mesh.textures as number[] | undefined) ?? null,
       mesh.colors,
+      mesh.corners as number[],
     );
     const shader = image?.handle.makeShaderOptions(
       ck.TileMode.Clamp,

@@ -3,7 +3,7 @@ import { type Offset, rect } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { CurlGeometry } from './curl_geometry.ts';
 
-/** One face of bent paper as triangles, three points each. */
+/** One face of bent paper as triangles between points. */
 export interface CurlFace {
   /** x and y on the canvas. */
   readonly positions: number[];
@@ -11,6 +11,8 @@ export interface CurlFace {
   readonly textures: number[];
   /** How light the paper is there, from 0 to 255. */
   readonly greys: number[];
+  /** Three points for each triangle. */
+  readonly corners: number[];
 }
 
 export interface CurlSurface {
@@ -23,20 +25,19 @@ type Place = (point: Offset) => Offset;
 
 /** Cuts and bends the page. `onCanvas` takes points that are bent already. */
 export function curlSurface(curl: CurlGeometry, onCanvas: Place, onFront: Place, onBack: Place): CurlSurface {
-  const front: CurlFace = { positions: [], textures: [], greys: [] };
-  const back: CurlFace = { positions: [], textures: [], greys: [] };
+  const front: CurlFace = { positions: [], textures: [], greys: [], corners: [] };
+  const back: CurlFace = { positions: [], textures: [], greys: [], corners: [] };
   for (const strip of curl.surfaceStrips) {
     const face = strip.front ? front : back;
-    const positions = strip.points.map((point) => onCanvas(curl.transform(point)));
-    const textures = strip.points.map(strip.front ? onFront : onBack);
-    const greys = strip.points.map((point) => Math.round(shade(curl, strip.front, point) * 255));
-    for (let i = 2; i < positions.length; i++) {
-      for (const corner of [0, i - 1, i]) {
-        face.positions.push(positions[corner]!.x, positions[corner]!.y);
-        face.textures.push(textures[corner]!.x, textures[corner]!.y);
-        face.greys.push(greys[corner]!);
-      }
+    const first = face.greys.length;
+    for (const point of strip.points) {
+      const seen = onCanvas(curl.transform(point));
+      const texture = strip.front ? onFront(point) : onBack(point);
+      face.positions.push(seen.x, seen.y);
+      face.textures.push(texture.x, texture.y);
+      face.greys.push(Math.round(shade(curl, strip.front, point) * 255));
     }
+    for (let i = first + 2; i < face.greys.length; i++) face.corners.push(first, i - 1, i);
   }
   return { front, back };
 }

@@ -61,7 +61,7 @@ export class CurlTurnPainter {
     // The back lies away from the light: there the paper's colour counts twice.
     const behind = multiply(this.paperColor, this.paperColor);
     const colors = faceColors(back, (grey) => multiply(behind, greyColor(grey)));
-    canvas.drawMesh({ positions: back.positions, colors });
+    canvas.drawMesh({ positions: back.positions, corners: back.corners, colors });
     canvas.drawMesh({ ...back, colors: faceColors(back, (grey) => greyColor(grey, showThrough)) }, image);
   }
 }
