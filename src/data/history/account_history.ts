@@ -88,18 +88,9 @@ export abstract class AccountHistory<T> extends ChangeNotifier {
     this._check(owner);
     // What was changed meanwhile is newer than what was read.
     if (this._loaded) return;
-    this._items = this._decodeAll(items);
+    this._items = Array.isArray(items) ? this._decode(items) : [];
     this._loaded = true;
     this.notifyListeners();
-  }
-
-  private _decodeAll(items: unknown): readonly T[] {
-    try {
-      return Array.isArray(items) ? this._decode(items) : [];
-    } catch (error) {
-      debugLog(`"${this._key}" can't be read: ${describeError(error)}`);
-      return [];
-    }
   }
 
   private async _hold(items: readonly T[], owner: RecordOwner): Promise<void> {

@@ -1,6 +1,6 @@
 import { parseIsoTime } from '../../common/iso_time.ts';
 import type { JsonObject } from '../json_values.ts';
-import { objectsOf, readText, textForm } from '../json_values.ts';
+import { objectsOf, textForm } from '../json_values.ts';
 import { dayKey } from '../reading/reading_time.ts';
 import { AccountHistory } from './account_history.ts';
 
@@ -17,8 +17,9 @@ export class BrowseEntry {
   ) {}
 
   static fromJson(this: void, json: JsonObject): BrowseEntry {
-    const [id, title, author, coverUrl] = ['id', 'title', 'author', 'coverUrl'].map((key) => readText(json[key]));
-    return new BrowseEntry(id!, title!, author!, coverUrl!, parseIsoTime(textForm(json['at'])) ?? new Date(0));
+    const { id, title, author, coverUrl, at } = json;
+    const time = parseIsoTime(textForm(at)) ?? new Date(0);
+    return new BrowseEntry(textForm(id), textForm(title), textForm(author), textForm(coverUrl), time);
   }
 
   toJson(): JsonObject {

@@ -2,8 +2,8 @@ import type { DeviceStorage } from '../../platform/device_storage.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
 import { insist } from './insist.ts';
 
-/** The records of one owner are stored under "vuna.<area>.v<number>.<owner>", reading time without the number. */
-const ownedKey = /^vuna\.(?:[a-z_.-]+\.v\d+|reading_time)\./;
+/** The records of one owner are stored under "vuna.<area>.v<number>.<owner>"; two older areas have no number. */
+const ownedKey = /^(?:vuna\.(?:[a-z_.-]+\.v\d+|reading_time)|vocab\.pending_queue)\./;
 
 /** Deletes what the device keeps of accounts that no longer exist. */
 export class AccountData {
