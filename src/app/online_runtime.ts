@@ -83,7 +83,7 @@ export class OnlineRuntime {
     for (const store of [browseHistory, searchHistory, learningProfile, appSettings, promptStore]) await store.load();
     const vocabRepository = isReader
       ? new LocalVocabRepository(session, storage)
-      : new HttpVocabRepository(session, records);
+      : new HttpVocabRepository(session, storage);
     const dictRouter = new DictRouter(files);
     const dictPacks = new DictPackStore({
       files,
@@ -92,7 +92,7 @@ export class OnlineRuntime {
       fetchManifest: () => catalogRepository.dictPacks(),
       downloadBytes: (url, onProgress) => catalogRepository.downloadBytes(url, onProgress),
     });
-    const notes = new NoteRepository(records, session);
+    const notes = new NoteRepository(storage, session);
     await firstPage;
     const pictures = new Pictures(files, imageCache);
     return new OnlineRuntime({

@@ -32,7 +32,7 @@ export async function liveTenYears(seed: number): Promise<StoredYears> {
   const store = new ReadingLearningStore({ localOnly: true, session, storage: device });
   const vocabulary = new LocalVocabRepository(session, device);
   const lookups = new WordTranslationActivityStore(session, device);
-  const noteBook = new NoteRepository(device.records, session);
+  const noteBook = new NoteRepository(device, session);
   const times = new Map<string, Record<string, number>>();
   const range = (section: number, paragraph: number) => ({
     block: `epubcfi(/6/${2 * section + 8}!/4/2[c${section}]/${2 * paragraph + 4}/1:0)`,

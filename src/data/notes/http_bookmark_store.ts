@@ -36,7 +36,7 @@ export class HttpBookmarkStore implements BookmarkStore {
       await this._service.call('DELETE', ['bookmarks', id]);
       return true;
     } catch (error) {
-      if (error instanceof ApiException && (error.status === 404 || error.code === 404)) return false;
+      if (error instanceof ApiException && (error.status ?? error.code) === 404) return false;
       throw error;
     }
   }

@@ -1,11 +1,15 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import type { RecordChanges, Records } from '../../platform/records.ts';
+import type { RecordChanges } from '../../platform/records.ts';
 import { objectsOf } from '../json_values.ts';
+import { readRecord } from '../records/older_form.ts';
+import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
 import { decodeStoredList } from '../records/stored_list.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { BookmarkStore } from './bookmark.ts';
 import { Bookmark } from './bookmark.ts';
+
+const refusal = '书签保存失败';
 
 /** A book's bookmarks as they were read, and what has to be stored together with the next list. */
 interface StoredBookmarks {
@@ -17,7 +21,7 @@ interface StoredBookmarks {
 /** Bookmarks on the device, a list for each book. A list that can't be read counts as empty; a copy of it is kept. */
 export class LocalBookmarkStore implements BookmarkStore {
   constructor(
-    private readonly _records: Records,
+    private readonly _storage: RecordStorage,
     private readonly _session?: SessionManager,
   ) {}
 
@@ -64,9 +68,10 @@ export class LocalBookmarkStore implements BookmarkStore {
   }
 
   private async _read(key: string): Promise<StoredBookmarks> {
-    const text = await this._records.get(key);
+    const text = await readRecord(this._storage, key, refusal);
     try {
-      return { key, bookmarks: objectsOf(decodeStoredList(text, '书签格式无效')).map(Bookmark.fromJson), copy: {} };
+      const list = objectsOf(decodeStoredList(text, '书签格式无效'));
+      return { key, bookmarks: list.map(Bookmark.fromJson), copy: {} };
     } catch (error) {
       debugLog(`Bookmarks can't be read: ${describeError(error)}`);
       return { key, bookmarks: [], copy: { [`${key}.unreadable.${Date.now()}`]: text } };
@@ -75,6 +80,6 @@ export class LocalBookmarkStore implements BookmarkStore {
 
   private _write({ key, copy }: StoredBookmarks, bookmarks: readonly Bookmark[]): Promise<void> {
     const text = bookmarks.length > 0 ? JSON.stringify(bookmarks.map((bookmark) => bookmark.toJson())) : undefined;
-    return storeRecords(this._records, { ...copy, [key]: text }, '书签保存失败');
+    return storeRecords(this._storage.records, { ...copy, [key]: text }, refusal);
   }
 }

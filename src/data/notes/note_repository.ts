@@ -1,15 +1,20 @@
-import type { Records } from '../../platform/records.ts';
+import { groupBy } from '../../common/group_by.ts';
+import type { RecordChanges } from '../../platform/records.ts';
 import { ApiException } from '../api/api_exception.ts';
 import type { HttpClient, HttpRequest } from '../api/http_client.ts';
 import { asObject } from '../json_values.ts';
 import { isCatalogueBook } from '../records/book_key.ts';
 import { collectLearningPages } from '../records/collect_learning_pages.ts';
+import { takeOver, withOlder } from '../records/older_form.ts';
+import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
 import { decodeStoredObjects } from '../records/stored_list.ts';
 import type { ServiceCallOptions } from '../session/service_client.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import { ReadingNote } from './reading_note.ts';
+
+const refusal = '笔记保存失败';
 
 /**
  * The reader's notes: those in catalogue books are at the service, all others on the device, a list for each book.
@@ -19,7 +24,7 @@ export class NoteRepository {
   private readonly _service: ServiceClient | undefined;
 
   constructor(
-    private readonly _records: Records,
+    private readonly _storage: RecordStorage,
     private readonly _session?: SessionManager,
     client?: HttpClient,
   ) {
@@ -28,19 +33,20 @@ export class NoteRepository {
 
   /** The notes of one book. */
   async list(bookKey: string): Promise<readonly ReadingNote[]> {
-    if (this._isCloud(bookKey)) return this._cloudNotes({ book_id: bookKey });
+    if (this._isCloud(bookKey)) return this._cloudNotes(await this._account(), { book_id: bookKey });
     const notes = await this._onDevice((owner) => this._read(owner, bookKey));
     return notes.toSorted(newestFirst);
   }
 
   /** Every note on the device, the newest first; then, if wanted, those at the service. */
   async listAll({ includeCloud }: { readonly includeCloud: boolean }): Promise<readonly ReadingNote[]> {
+    const account = includeCloud && this._service ? await this._account() : undefined;
     const notes = await this._onDevice(async (owner) => {
       const all: ReadingNote[] = [];
-      for await (const [, text] of this._records.find(`${storageKey(owner)}.`)) all.push(...decode(text));
+      for await (const [, text] of this._storage.records.find(`${storageKey(owner)}.`)) all.push(...decode(text));
       return all.sort(newestFirst);
     });
-    return includeCloud && this._service ? [...notes, ...(await this._cloudNotes({}))] : notes;
+    return account ? [...notes, ...(await this._cloudNotes(account, {}))] : notes;
   }
 
   /** Adds a note and gives it as it is stored. */
@@ -89,12 +95,17 @@ export class NoteRepository {
     return this._service !== undefined && isCatalogueBook(bookKey);
   }
 
-  private async _cloudNotes(query: Readonly<Record<string, string>>): Promise<readonly ReadingNote[]> {
-    const owner = await RecordOwner.ofAccount(this._session!);
-    const { scope } = owner;
+  private _account(): Promise<RecordOwner> {
+    return RecordOwner.ofAccount(this._session!);
+  }
+
+  private async _cloudNotes(
+    account: RecordOwner,
+    query: Readonly<Record<string, string>>,
+  ): Promise<readonly ReadingNote[]> {
     const rows = await collectLearningPages(
-      () => owner.check(),
-      (page) => this._call('GET', [], { query: page, scope }),
+      () => account.check(),
+      (page) => this._call('GET', [], { query: page, scope: account.scope }),
       query,
     );
     return rows.map(ReadingNote.fromJson);
@@ -110,16 +121,28 @@ export class NoteRepository {
 
   private async _onDevice<T>(step: (owner: RecordOwner) => Promise<T>): Promise<T> {
     const owner = await RecordOwner.ofDevice(this._session);
-    return owner.run('notes', () => step(owner));
+    return owner.run('notes', async () => {
+      await takeOver(this._storage, storageKey(owner), refusal, (text) => this._divide(owner, text));
+      return step(owner);
+    });
   }
 
   private async _read(owner: RecordOwner, bookKey: string): Promise<readonly ReadingNote[]> {
-    return decode(await this._records.get(`${storageKey(owner)}.${bookKey}`));
+    return decode(await this._storage.records.get(`${storageKey(owner)}.${bookKey}`));
   }
 
   private _write(owner: RecordOwner, bookKey: string, notes: readonly ReadingNote[]): Promise<void> {
-    const text = notes.length > 0 ? JSON.stringify(notes.map((note) => note.toJson())) : undefined;
-    return storeRecords(this._records, { [`${storageKey(owner)}.${bookKey}`]: text }, '笔记保存失败');
+    return storeRecords(this._storage.records, { [`${storageKey(owner)}.${bookKey}`]: encode(notes) }, refusal);
+  }
+
+  /** All notes were one list once. */
+  private async _divide(owner: RecordOwner, text: string): Promise<RecordChanges> {
+    const changes: Record<string, string | undefined> = {};
+    for (const [bookKey, notes] of groupBy(decode(text), ({ bookId }) => bookId)) {
+      const all = withOlder(await this._read(owner, bookKey), notes, ({ id }) => id);
+      changes[`${storageKey(owner)}.${bookKey}`] = encode(all);
+    }
+    return changes;
   }
 }
 
@@ -129,6 +152,10 @@ function storageKey({ id }: RecordOwner): string {
 
 function decode(text: string | undefined): readonly ReadingNote[] {
   return decodeStoredObjects(text, '笔记格式无效').map(ReadingNote.fromJson);
+}
+
+function encode(notes: readonly ReadingNote[]): string | undefined {
+  return notes.length > 0 ? JSON.stringify(notes.map((note) => note.toJson())) : undefined;
 }
 
 function newestFirst(a: ReadingNote, b: ReadingNote): number {

@@ -25,7 +25,7 @@ function open(device = new FakeDevice()) {
     service.clearLog();
     return log.join(' ');
   };
-  return { ...connection, notes: new NoteRepository(device.records, session, client), calls };
+  return { ...connection, notes: new NoteRepository(device, session, client), calls };
 }
 
 const bodies = (notes: readonly { readonly body: string }[]) => notes.map(({ body }) => body).join(' ');
@@ -92,15 +92,15 @@ test('a refusal without words of its own has the app’s; a note that wasn’t s
 });
 
 test('notes without a session belong to whoever reads on the device', async () => {
-  const { records } = new FakeDevice();
-  await new NoteRepository(records).add('101', 'mine', 'cfi', 'quote');
-  expect(bodies(await new NoteRepository(records).listAll({ includeCloud: true }))).toBe('mine');
+  const device = new FakeDevice();
+  await new NoteRepository(device).add('101', 'mine', 'cfi', 'quote');
+  expect(bodies(await new NoteRepository(device).listAll({ includeCloud: true }))).toBe('mine');
 });
 
 test.each(['device', 'service'])('a position has one bookmark: at the %s', async (place) => {
   const { device, session, client } = open();
   const store: BookmarkStore =
-    place === 'device' ? new LocalBookmarkStore(device.records, session) : new HttpBookmarkStore(session, client);
+    place === 'device' ? new LocalBookmarkStore(device, session) : new HttpBookmarkStore(session, client);
   const first = await store.add('101', 'cfi 1', '');
   later();
   await store.add('101', 'cfi 2', 'Two');
@@ -118,17 +118,18 @@ test.each(['device', 'service'])('a position has one bookmark: at the %s', async
 
 test('the catalogue’s books have their bookmarks at the service, all others on the device', () => {
   const { device, session } = open();
-  expect(resolveBookmarkStore('101', device.records, session)).toBeInstanceOf(HttpBookmarkStore);
-  expect(resolveBookmarkStore(undefined, device.records, session)).toBeInstanceOf(LocalBookmarkStore);
+  expect(resolveBookmarkStore('101', device, session)).toBeInstanceOf(HttpBookmarkStore);
+  expect(resolveBookmarkStore(undefined, device, session)).toBeInstanceOf(LocalBookmarkStore);
 });
 
 test('a damaged list of bookmarks counts as empty and is kept when a new one takes its place', async () => {
   const { device } = open();
-  const store = new LocalBookmarkStore(device.records);
+  const store = new LocalBookmarkStore(device);
   const key = 'vuna.bookmarks.v2.offline.imp_1';
   const damaged = '[{"id":7}]';
   const old = { id: 'a', cfi: 'c', label: 'l', created_at: '2026-03-07T08:00:00.120' };
-  await device.records.setAll({ [key]: damaged, 'vuna.bookmarks.v2.offline.imp_2': JSON.stringify([old]) });
+  await device.preferences.set(key, damaged);
+  await device.records.setAll({ 'vuna.bookmarks.v2.offline.imp_2': JSON.stringify([old]) });
   expect(await store.list('imp_1')).toEqual([]);
   await store.add('imp_1', 'cfi', '');
   await store.add('imp_1', 'cfi 2', '');

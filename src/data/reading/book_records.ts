@@ -1,5 +1,6 @@
+import { FormatError } from '../../common/errors.ts';
 import type { JsonObject } from '../json_values.ts';
-import { textForm } from '../json_values.ts';
+import { decodeJson, objectsOf, textForm } from '../json_values.ts';
 import { decodeStoredObjects } from '../records/stored_list.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import type { ReadText } from './reading_ranges.ts';
@@ -25,7 +26,7 @@ export class BookRecords {
 
   constructor(rounds: string | undefined, days: string | undefined, sections: ReadonlyMap<string, string | undefined>) {
     this._rounds = decodeRounds(rounds);
-    this._days = decodeStoredObjects(days, problem);
+    this._days = decodeDayObjects(days);
     this._sections = new Map(Array.from(sections, ([section, text]) => [section, decodeSection(text)]));
   }
 
@@ -89,8 +90,8 @@ export function decodeRounds(text: string | undefined): readonly ReadingRound[] 
   return decodeStoredObjects(text, problem).map((round) => ReadingRound.fromJson(round));
 }
 
-export function decodeDays(text: string | undefined): readonly ReadingMetricDay[] {
-  return decodeStoredObjects(text, problem).map((day) => ReadingMetricDay.fromJson(day));
+export function decodeDays(text: string): readonly ReadingMetricDay[] {
+  return decodeDayObjects(text).map((day) => ReadingMetricDay.fromJson(day));
 }
 
 export function decodeSection(text: string | undefined): ReadonlyMap<string, ReadText> {
@@ -98,6 +99,13 @@ export function decodeSection(text: string | undefined): ReadonlyMap<string, Rea
     return { readRanges: readRanges(shown), translationRanges: readRanges(translated) };
   };
   return new Map(decodeStoredObjects(text, problem).map((round) => [textForm(round['round_id']), read(round)]));
+}
+
+/** Days only repeat what the rounds say: what is none among them is passed over. */
+function decodeDayObjects(text: string | undefined): readonly JsonObject[] {
+  const days = decodeJson(text ?? '[]');
+  if (days === undefined) throw new FormatError(problem);
+  return objectsOf(days);
 }
 
 function encodeSection(rounds: ReadonlyMap<string, ReadText>): string | undefined {

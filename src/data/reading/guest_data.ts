@@ -1,22 +1,26 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { Preferences } from '../../platform/preferences.ts';
+import { asObject, decodeJson } from '../json_values.ts';
+import { storePreferences } from '../records/record_owner.ts';
 import { olderReadingDays, readingDaysByBook } from './reading_time.ts';
 
 const areas = ['rounds', 'lookups', 'words'] as const;
 
 const keptKey = (owner: string, area: (typeof areas)[number]) => `vuna.reading.kept.v1.${owner}.${area}`;
 
-/** Notes whether an owner has records in an area where that can be read without waiting; the records can't. */
+/**
+ * Notes whether an owner has records in an area where that can be read without waiting; the records can't. Call it
+ * before the first of them is stored: none may be there without the mark.
+ */
 export async function markKept(
   preferences: Preferences,
   owner: string,
   area: (typeof areas)[number],
+  refusal: string,
   has = true,
 ): Promise<void> {
   const key = keptKey(owner, area);
   if ((preferences.getBool(key) ?? false) === has) return;
-  const stored = has ? preferences.set(key, true) : preferences.remove(key);
-  await stored.catch((error: unknown) => debugLog(`"${key}" was not stored: ${describeError(error)}`));
+  await storePreferences(preferences, { [key]: has || undefined }, refusal);
 }
 
 /**
@@ -42,13 +46,25 @@ class GuestData {
     if (!owner) return false;
     if (this._ownersWithVocab.has(owner)) return true;
     if (!preferences) return false;
-    if (areas.some((area) => preferences.getBool(keptKey(owner, area)))) return true;
-    const waiting = preferences.get(`vocab.pending_queue.${owner}`);
-    return (Array.isArray(waiting) && waiting.length > 0) || hasReadingTime(preferences, owner);
+    const isKept = areas.some((area) => preferences.getBool(keptKey(owner, area)));
+    return isKept || hasOlderLists(preferences, owner) || hasReadingTime(preferences, owner);
   }
 }
 
 export const guestData = new GuestData();
+
+/** The lists that the records have not taken over yet, and one that nothing takes over. */
+function hasOlderLists(preferences: Preferences, owner: string): boolean {
+  const decode = (key: string) => decodeJson(preferences.getString(`${key}.${owner}`));
+  const lookups = asObject(asObject(decode('vuna.word-activity.v1'))?.['words']) ?? {};
+  const lists = [
+    decode('vuna.reader.vocab.v1'),
+    decode('vuna.reading.learning.v1'),
+    Object.keys(lookups),
+    preferences.get(`vocab.pending_queue.${owner}`),
+  ];
+  return lists.some((list) => Array.isArray(list) && list.length > 0);
+}
 
 function hasReadingTime(preferences: Preferences, owner: string): boolean {
   try {

@@ -10,7 +10,7 @@ import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 import type { BookRecords } from './book_records.ts';
-import { guestData, markKept } from './guest_data.ts';
+import { guestData } from './guest_data.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import { ReadingPull } from './reading_pull.ts';
 import type { ReadText } from './reading_ranges.ts';
@@ -183,14 +183,12 @@ export class ReadingLearningStore {
   private async _begin(details: RoundBook, { reread }: { readonly reread: boolean }): Promise<ReadingRound> {
     const owner = await this._owner();
     const device = await deviceId(this._storage);
-    const round = await this._recordsOf(owner).edit(details.bookKey, (book) => {
+    return this._recordsOf(owner).edit(details.bookKey, (book) => {
       const [newest] = book.rounds;
       if (newest && !reread) book.putRound(newest.copyWith(knownBetter(details)));
       else this._putNewRound(book, details, device);
       return book.rounds[0]!;
     });
-    await markKept(this._storage.preferences, owner.id, 'rounds');
-    return round;
   }
 
   private _putNewRound(book: BookRecords, details: RoundBook, device: string): void {

@@ -11,7 +11,7 @@ const counters = [
   'activeSeconds',
 ] as const;
 
-type Methods = 'identity' | 'snapshot' | 'toJson' | 'sameIdentity' | 'sameCounters' | 'copyWith';
+type Methods = 'identity' | 'snapshot' | 'toJson' | 'sameIdentity' | 'sameCounters' | 'isAheadOf' | 'copyWith';
 
 /** The counters of a round as they stood at the end of one local day. They count from the round's beginning. */
 export class ReadingMetricDay {
@@ -77,6 +77,11 @@ export class ReadingMetricDay {
 
   sameCounters(other: ReadingMetricDay): boolean {
     return counters.every((counter) => other[counter] === this[counter]);
+  }
+
+  /** Counters only grow, so of two forms of a day this is the later one. */
+  isAheadOf(other: ReadingMetricDay): boolean {
+    return !this.sameCounters(other) && counters.every((counter) => this[counter] >= other[counter]);
   }
 
   copyWith(changes: ConstructorParameters<typeof ReadingMetricDay>[0]): ReadingMetricDay {

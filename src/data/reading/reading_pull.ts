@@ -31,7 +31,7 @@ export class ReadingPull {
       .filter(({ day }) => day !== '');
     const records = new ReadingRecords(this._storage, owner);
     const isNews = (day: ReadingMetricDay, known: ReadingMetricDay | undefined) =>
-      !known || (!known.pending && day.readChars >= known.readChars && !day.sameCounters(known));
+      !known || (!known.pending && day.isAheadOf(known));
     const stored = new Map((await records.allDays()).map((day) => [day.identity, day]));
     const news = pulled.filter((day) => isNews(day, stored.get(day.identity)));
     for (const [bookKey, days] of groupBy(news, (day) => day.bookKey)) {
@@ -45,12 +45,13 @@ export class ReadingPull {
   async timeDays(owner: RecordOwner): Promise<void> {
     const list = asObject(await this._get(owner, ['reading', 'time-days']))?.['list'];
     if (!Array.isArray(list)) return;
-    await new ReadingRecords(this._storage, owner).storeText(timeKey(owner), JSON.stringify(list));
+    await new ReadingRecords(this._storage, owner).storeTime('time.cloud', JSON.stringify(list));
   }
 
   /** The times as they were last fetched. */
   async knownTimeDays(owner: RecordOwner): Promise<readonly ReadingTimeDay[]> {
-    return objectsOf(decodeJson(await this._storage.records.get(timeKey(owner)))).map((row) => ({
+    const known = await new ReadingRecords(this._storage, owner).readTime('time.cloud');
+    return objectsOf(decodeJson(known)).map((row) => ({
       bookKey: textForm(row['book_id']),
       deviceId: textForm(row['device_id']),
       day: textForm(row['day']),
@@ -65,8 +66,4 @@ export class ReadingPull {
   ): Promise<unknown> {
     return this._service.call('GET', path, { query, scope: owner.scope, refusal: '阅读数据同步失败' });
   }
-}
-
-function timeKey(owner: RecordOwner): string {
-  return `vuna.reading.time.cloud.v1.${owner.id}`;
 }

@@ -12,6 +12,13 @@ export interface ReadText {
 
 export const noText: ReadText = { readRanges: [], translationRanges: [] };
 
+export function joinTexts(texts: readonly Partial<ReadText>[]): ReadText {
+  return {
+    readRanges: texts.flatMap(({ readRanges: ranges = [] }) => ranges),
+    translationRanges: texts.flatMap(({ translationRanges: ranges = [] }) => ranges),
+  };
+}
+
 export function isValidRange({ block, start, end }: ReadingTextRange): boolean {
   return block !== '' && start >= 0 && start < end;
 }
@@ -54,7 +61,7 @@ export function rangeLength(ranges: Ranges): number {
 
 /** Reads a stored list; an absent one is empty. */
 export function readRanges(value: unknown): Ranges {
-  if (value !== undefined && !Array.isArray(value)) throw new TypeError('A list of text ranges was expected.');
+  if (value != null && !Array.isArray(value)) throw new TypeError('A list of text ranges was expected.');
   return unionReadingRanges(
     objectsOf(value).map(({ block, start, end }) => ({
       block: textForm(block),

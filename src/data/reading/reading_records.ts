@@ -1,14 +1,19 @@
-import { StateError } from '../../common/errors.ts';
 import { groupBy } from '../../common/group_by.ts';
+import type { RecordChanges } from '../../platform/records.ts';
+import { readRecord, takeOver } from '../records/older_form.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
-import { storeRecords } from '../records/record_owner.ts';
+import { storePreferences, storeRecords } from '../records/record_owner.ts';
 import { BookRecords, decodeDays, decodeRounds, decodeSection, sectionsOf } from './book_records.ts';
+import { markKept } from './guest_data.ts';
 import type { ReadingMetricDay } from './reading_metric_day.ts';
-import { noText } from './reading_ranges.ts';
+import type { ReadText } from './reading_ranges.ts';
+import { joinTexts, noText } from './reading_ranges.ts';
 import type { ReadingRound } from './reading_round.ts';
 
 export const deviceKey = 'vuna.reading.device.v1';
 const refusal = '阅读记录保存失败';
+
+type TimeText = 'time.ack' | 'time.cloud';
 
 /**
  * One owner's rounds and metric days on the device. Each book has a record for its rounds, one for its days and one for
@@ -30,7 +35,14 @@ export class ReadingRecords {
    * `text` are taken out as well.
    */
   edit<T>(bookKey: string, change: (book: BookRecords) => T, text = noText): Promise<T> {
-    return this._run(() => this._edit(bookKey, change, text));
+    return this._run(async () => {
+      const { result, changes } = await this._change(bookKey, change, text);
+      if (Object.keys(changes).length > 0) {
+        await this._markKept();
+        await storeRecords(this._storage.records, changes, refusal);
+      }
+      return result;
+    });
   }
 
   allRounds(): Promise<readonly ReadingRound[]> {
@@ -44,59 +56,96 @@ export class ReadingRecords {
   /** The rounds of a book, the newest first, each with the text that it has read and translated. */
   roundsWithText(bookKey: string): Promise<readonly ReadingRound[]> {
     return this._run(async () => {
-      const { rounds } = await this._edit(bookKey, (book) => book);
+      const { result: rounds } = await this._change(bookKey, (book) => book.rounds);
       const sections = await this._find('ranges', (text) => [...decodeSection(text)], `${bookKey}.`);
       return rounds.map((round) => {
         const texts = sections.filter(([roundId]) => roundId === round.id).map(([, read]) => read);
-        return round.copyWith({
-          readRanges: texts.flatMap(({ readRanges }) => readRanges),
-          translationRanges: texts.flatMap(({ translationRanges }) => translationRanges),
-          storedReadChars: undefined,
-          storedTranslatedChars: undefined,
-        });
+        return round.copyWith({ ...joinTexts(texts), storedReadChars: undefined, storedTranslatedChars: undefined });
       });
     });
   }
 
   /** The books of which the service doesn't have everything: few, so that no upload has to look through all. */
-  async unsentBooks(): Promise<readonly string[]> {
+  unsentBooks(): Promise<readonly string[]> {
     return this._run(() => this._find('unsent', (bookKey) => [bookKey]));
   }
 
-  /** Stores a text that belongs to the reading records beside rounds and days. */
-  async storeText(key: string, text: string): Promise<void> {
-    await this._run(() => storeRecords(this._storage.records, { [key]: text }, refusal));
+  /** What the service knows of the reading time: the days that it accepted, or those that it gave. */
+  readTime(name: TimeText): Promise<string | undefined> {
+    return this._run(() => readRecord(this._storage, this._key(name), refusal));
   }
 
-  private _key(area: 'learning' | 'metric' | 'ranges' | 'unsent'): string {
+  async storeTime(name: TimeText, text: string): Promise<void> {
+    await this._run(() => storeRecords(this._storage.records, { [this._key(name)]: text }, refusal));
+  }
+
+  private _key(area: 'learning' | 'metric' | 'ranges' | 'unsent' | TimeText): string {
     return `vuna.reading.${area}.v1.${this._owner.id}`;
   }
 
   private _run<T>(step: () => Promise<T>): Promise<T> {
     return this._owner.run('reading', async () => {
-      await this._divideOldLists();
+      await this._takeOverLists();
       return step();
     });
   }
 
-  private async _edit<T>(bookKey: string, change: (book: BookRecords) => T, text = noText): Promise<T> {
+  /** All rounds were one list once, with their text, and all days another. */
+  private async _takeOverLists(): Promise<void> {
+    await this._takeOver('learning', decodeRounds, (book, rounds) => {
+      const known = new Set(book.rounds.map(({ id }) => id));
+      for (const round of rounds) {
+        if (!known.has(round.id)) book.putRound(book.cover(round.copyWith(nothingRead), round));
+      }
+    });
+    await this._takeOver('metric', decodeDays, (book, days) => {
+      const known = new Set(book.days.map(({ identity }) => identity));
+      for (const day of days) if (!known.has(day.identity)) book.putDay(day);
+    });
+  }
+
+  private async _takeOver<T extends { readonly bookKey: string } & Partial<ReadText>>(
+    area: 'learning' | 'metric',
+    decode: (text: string) => readonly T[],
+    put: (book: BookRecords, items: readonly T[]) => void,
+  ): Promise<void> {
+    await takeOver(this._storage, this._key(area), refusal, async (text) => {
+      const all: RecordChanges[] = [];
+      for (const [bookKey, items] of groupBy(decode(text), (item) => item.bookKey)) {
+        const { changes } = await this._change(bookKey, (book) => put(book, items), joinTexts(items));
+        all.push(changes);
+      }
+      if (all.length > 0) await this._markKept();
+      return Object.assign({}, ...all) as RecordChanges;
+    });
+  }
+
+  /** Gives what a change of a book's records has to store. */
+  private async _change<T>(
+    bookKey: string,
+    change: (book: BookRecords) => T,
+    text = noText,
+  ): Promise<{ readonly result: T; readonly changes: RecordChanges }> {
     const sections = [...sectionsOf(text)];
     const keys = [
       `${this._key('learning')}.${bookKey}`,
       `${this._key('metric')}.${bookKey}`,
       ...sections.map((section) => `${this._key('ranges')}.${bookKey}.${section}`),
     ];
-    const [rounds, days, ...read] = await this._storage.records.getAll(keys);
-    const before = [rounds, days, ...read];
+    const before = await this._storage.records.getAll(keys);
+    const [rounds, days, ...read] = before;
     const book = new BookRecords(rounds, days, new Map(sections.map((section, index) => [section, read[index]])));
+    const wasPending = book.hasPending;
     const result = change(book);
     const after = book.encode();
     const changes = keys.flatMap((key, index) => (after[index] === before[index] ? [] : [[key, after[index]]]));
-    if (changes.length > 0) {
-      changes.push([`${this._key('unsent')}.${bookKey}`, book.hasPending ? bookKey : undefined]);
-      await storeRecords(this._storage.records, Object.fromEntries(changes), refusal);
-    }
-    return result;
+    const isPending = book.hasPending;
+    if (isPending !== wasPending) changes.push([`${this._key('unsent')}.${bookKey}`, isPending ? bookKey : undefined]);
+    return { result, changes: Object.fromEntries(changes) as RecordChanges };
+  }
+
+  private _markKept(): Promise<void> {
+    return markKept(this._storage.preferences, this._owner.id, 'rounds', refusal);
   }
 
   private async _find<T>(
@@ -109,46 +158,16 @@ export class ReadingRecords {
     for await (const [, text] of records) found.push(...decode(text));
     return found;
   }
-
-  /** Takes over the older form, in which all rounds of an owner were one text with their ranges, all days another. */
-  private async _divideOldLists(): Promise<void> {
-    const { preferences } = this._storage;
-    const keys = [this._key('learning'), this._key('metric')] as const;
-    const [rounds, days] = keys.map((key) => preferences.getString(key));
-    if (rounds === undefined && days === undefined) return;
-    const oldRounds = decodeRounds(rounds);
-    const oldDays = groupBy(decodeDays(days || undefined), ({ bookKey }) => bookKey);
-    // What is there already came from the same lists and may have changed since.
-    for (const round of oldRounds) {
-      const take = (book: BookRecords) => {
-        const isKnown = book.rounds.some(({ id }) => id === round.id);
-        if (!isKnown) book.putRound(book.cover(round.copyWith(nothingRead), round));
-      };
-      await this._edit(round.bookKey, take, round);
-    }
-    for (const [bookKey, ofBook] of oldDays) {
-      await this._edit(bookKey, (book) => {
-        const known = new Set(book.days.map(({ identity }) => identity));
-        for (const day of ofBook) if (!known.has(day.identity)) book.putDay(day);
-      });
-    }
-    await preferences.setAll({ [keys[0]]: undefined, [keys[1]]: undefined });
-  }
 }
 
-const nothingRead = { readRanges: [], translationRanges: [], storedReadChars: 0, storedTranslatedChars: 0 };
+const nothingRead = { ...noText, storedReadChars: 0, storedTranslatedChars: 0 };
 
 /** The device's name in all that it sends, made when it is first needed. */
 export async function deviceId({ preferences }: RecordStorage): Promise<string> {
   const known = preferences.getString(deviceKey);
   if (known !== undefined) return known;
   const id = crypto.randomUUID();
-  try {
-    await preferences.set(deviceKey, id);
-  } catch (error) {
-    // Under a name that the next start doesn't know, this device's time would count as another's.
-    await preferences.remove(deviceKey).catch(() => {});
-    throw new StateError(refusal, { cause: error });
-  }
+  // Under a name that the next start doesn't know, this device's time would count as another's.
+  await storePreferences(preferences, { [deviceKey]: id }, refusal);
   return id;
 }

@@ -48,7 +48,7 @@ export class ReadingRound {
 
   /** Reads a stored round, or with `cloud` a row of the service. */
   static fromJson(json: JsonObject, { cloud = false } = {}): ReadingRound {
-    const hasRanges = !cloud && json['read_ranges'] !== undefined;
+    const hasRanges = !cloud && json['read_ranges'] != null;
     const finishedAt = json['finished_at'];
     const serverBookId = cloud ? textForm(json['book_id']) : json['server_book_id'];
     return new ReadingRound({

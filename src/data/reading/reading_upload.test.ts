@@ -69,15 +69,32 @@ test('what is read while a round is on its way goes out with the next upload', a
   expect(puts()).toEqual(['rounds', 'metric-days', 'rounds']);
 });
 
+test('what the service knew of a day before it was read on takes nothing back', async () => {
+  const { store, service } = await open();
+  await store.ensureRound(bookOf('101'));
+  await store.recordRead('101', [range(1, 1, 0, 9)], 5);
+  await store.flush();
+  const held = new Held();
+  service.disturb(`${api}/metric-days`, held.trouble);
+  const listed = store.listRounds();
+  await held.arrived;
+  await store.recordRead('101', [range(1, 1, 0, 9)], 5);
+  await store.flush();
+  held.release();
+  await listed;
+  expect((await store.listMetricDays()).map(({ activeSeconds }) => activeSeconds)).toEqual([10]);
+});
+
 test('many metric days go in batches; a conflict counts as accepted', async () => {
   const { store, service, session, device, puts } = await open();
   const day = { round_id: 'r', device_id: 'd', book_key: '101', server_book_id: '101', pending: true };
   const days = Array.from({ length: 450 }, (_, i) => ({ ...day, day: `day ${i}` }));
   await device.preferences.set(`vuna.reading.metric.v1.${session.scope.userId}`, JSON.stringify(days));
-  service.disturb(
-    `${api}/metric-days`,
-    replaced(() => failed(409, 40901, '记录已更新')),
-  );
+  // A gateway has decided nothing.
+  const replies = [() => new Response('<html>', { status: 409 }), () => failed(409, 40901, '记录已更新')];
+  for (const reply of replies) service.disturb(`${api}/metric-days`, replaced(reply));
+  await expect(store.flush()).rejects.toThrow('服务响应异常');
+  puts();
   await store.flush();
   expect(puts()).toEqual(['metric-days', 'metric-days', 'metric-days']);
   await store.flush();

@@ -51,8 +51,7 @@ export class ReadingUpload {
     try {
       await this._put(owner, ['reading', 'rounds', id], round.snapshot());
     } catch (error) {
-      const isDecided = error instanceof ApiException && !(error instanceof UnreadableReply);
-      if (isDecided && (error.status === 400 || error.status === 404)) refusedRounds.set(id, round.revision);
+      if (isRefusal(error, 400, 404)) refusedRounds.set(id, round.revision);
       throw error;
     }
     await records.edit(bookKey, (book) => {
@@ -81,8 +80,7 @@ export class ReadingUpload {
     records: ReadingRecords,
     refusedBooks: ReadonlySet<string>,
   ): Promise<void> {
-    const acceptedKey = `vuna.reading.time.ack.v1.${owner.id}`;
-    const accepted = new Map(Object.entries(asObject(decodeJson(await this._storage.records.get(acceptedKey))) ?? {}));
+    const accepted = new Map(Object.entries(asObject(decodeJson(await records.readTime('time.ack'))) ?? {}));
     const device = await deviceId(this._storage);
     const items = readingDaysByBook(this._storage.preferences, owner.id)
       .filter(([book]) => isCatalogueBook(book) && !refusedBooks.has(book))
@@ -93,7 +91,7 @@ export class ReadingUpload {
     for (const batch of batchesOf(items)) {
       await this._put(owner, ['reading', 'time-days'], { items: batch });
       for (const { book_id: book, day, seconds } of batch) accepted.set(`${book}|${day}`, seconds);
-      await records.storeText(acceptedKey, JSON.stringify(Object.fromEntries(accepted)));
+      await records.storeTime('time.ack', JSON.stringify(Object.fromEntries(accepted)));
     }
   }
 
@@ -102,9 +100,14 @@ export class ReadingUpload {
     try {
       await this._service.call('PUT', path, { body, scope: owner.scope, refusal: '阅读数据同步失败' });
     } catch (error) {
-      if (!(error instanceof ApiException && error.status === 409)) throw error;
+      if (!isRefusal(error, 409)) throw error;
     }
   }
+}
+
+/** The service itself has decided so, nothing on the way to it. */
+function isRefusal(error: unknown, ...statuses: readonly number[]): boolean {
+  return error instanceof ApiException && !(error instanceof UnreadableReply) && statuses.includes(error.status ?? 0);
 }
 
 /** An empty id would address the whole list at the service. */

@@ -2,6 +2,7 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import { StateError } from '../../common/errors.ts';
 import { KeyedQueue } from '../../common/keyed_queue.ts';
 import type { DeviceStorage } from '../../platform/device_storage.ts';
+import type { Preferences } from '../../platform/preferences.ts';
 import type { RecordChanges, Records } from '../../platform/records.ts';
 import { ApiException } from '../api/api_exception.ts';
 import type { SessionManager } from '../session/session_manager.ts';
@@ -64,6 +65,24 @@ export class RecordOwner {
     });
     this.check();
     return result;
+  }
+}
+
+/**
+ * As `storeRecords`, for preferences that must not hold for this run alone: after a refusal the old ones are back, and
+ * whoever needs the new ones tries again.
+ */
+export async function storePreferences(
+  preferences: Preferences,
+  changes: Parameters<Preferences['setAll']>[0],
+  refusal: string,
+): Promise<void> {
+  const before = Object.fromEntries(Object.keys(changes).map((key) => [key, preferences.get(key)]));
+  try {
+    await preferences.setAll(changes);
+  } catch (error) {
+    preferences.setAll(before).catch(() => {});
+    throw new StateError(refusal, { cause: error });
   }
 }
 

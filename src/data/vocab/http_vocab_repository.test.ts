@@ -14,7 +14,7 @@ const path = '/api/app/v1/vocab';
 function open() {
   const connection = new ServiceConnection({ readerBootstrap: false });
   const { session, device, client, service } = connection;
-  const words = new HttpVocabRepository(session, device.records, client);
+  const words = new HttpVocabRepository(session, device, client);
   const queue = async (...surfaces: string[]) => {
     for (const surface of surfaces) {
       service.disturb(path, lost);
@@ -46,6 +46,26 @@ test('a draft that arrived after all doesn’t come back over a later one', asyn
   await words.add(word('bank', 'river'));
   expect(await words.flushPending()).toBe(1);
   expect((await words.list(100)).map(({ gloss }) => gloss)).toEqual(['', 'river']);
+});
+
+test.each([
+  ['waits its turn', ['first', 'bank']],
+  ['is on its way', ['bank']],
+])('a draft that %s when a later one comes doesn’t take its place', async (_, waiting) => {
+  const { words, service, queue } = open();
+  await queue(...waiting);
+  service.clearLog();
+  let deliver = () => {};
+  const delivered = new Promise<void>((resolve) => (deliver = resolve));
+  service.disturb(path, (answer) => delivered.then(answer));
+  const flush = words.flushPending();
+  await vi.waitFor(() => expect(service.log).toHaveLength(1));
+  const later = words.add(word('bank', 'river'));
+  await Promise.race([later, new Promise((resolve) => setTimeout(resolve, 50))]);
+  deliver();
+  await Promise.all([flush, later]);
+  expect((await words.list(100)).find(({ surface }) => surface === 'bank')!.gloss).toBe('river');
+  expect(await words.pendingCount()).toBe(0);
 });
 
 test.each([

@@ -1,16 +1,19 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import type { Records } from '../../platform/records.ts';
+import { KeyedQueue } from '../../common/keyed_queue.ts';
 import { ApiException, SessionChangedException, UnreadableReply } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
 import { TransportError } from '../api/transport_error.ts';
 import type { JsonObject } from '../json_values.ts';
 import { asInt, asObject, objectsOf, textForm } from '../json_values.ts';
+import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner } from '../records/record_owner.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { VocabDraft } from './vocab_draft.ts';
+import { vocabIdentity } from './vocab_draft.ts';
 import { VocabEntry } from './vocab_entry.ts';
-import { isSameText, VocabQueue } from './vocab_queue.ts';
+import type { QueuedVocab } from './vocab_queue.ts';
+import { VocabQueue } from './vocab_queue.ts';
 import type { VocabRepository, VocabSentenceBook, VocabStats } from './vocab_repository.ts';
 import { VocabQueuedException } from './vocab_repository.ts';
 
@@ -20,35 +23,36 @@ const pageSize = 100;
 export class HttpVocabRepository implements VocabRepository {
   private readonly _service: ServiceClient;
   private readonly _queue: VocabQueue;
+  /** Drafts of one text go one after the other, so that the last one holds. */
+  private readonly _sends = new KeyedQueue();
   private readonly _flushes = new Map<string, Promise<number>>();
 
   constructor(
     private readonly _session: SessionManager,
-    records: Records,
+    storage: RecordStorage,
     client?: HttpClient,
   ) {
     this._service = new ServiceClient(_session, client);
-    this._queue = new VocabQueue(records);
+    this._queue = new VocabQueue(storage);
   }
 
   async add(draft: VocabDraft): Promise<VocabEntry> {
     const owner = await RecordOwner.ofAccount(this._session);
-    const waiting = await this._queue.items(owner).catch(() => []);
-    const older = waiting.filter((item) => isSameText(item.draft, draft)).map(({ id }) => id);
-    let entry;
-    try {
-      entry = await this._send(draft, owner);
-    } catch (error) {
-      if (!(error instanceof TransportError)) throw error;
-      await this._queue.add(owner, draft);
-      throw new VocabQueuedException(draft);
-    }
-    if (older.length > 0) {
-      // They would take the place of this one later. The word is saved, whether or not they can be dropped.
-      await this._queue.remove(owner, older).catch((error: unknown) => debugLog(describeError(error)));
+    return this._inTurn(draft, async () => {
+      let entry;
+      try {
+        entry = await this._send(draft, owner);
+      } catch (error) {
+        if (!(error instanceof TransportError)) throw error;
+        await this._queue.add(owner, draft);
+        throw new VocabQueuedException(draft);
+      }
+      // Older drafts would take its place later. The word is saved, whether or not they can be dropped.
+      const older = this._queue.drop(owner, (item) => vocabIdentity(item.draft) === vocabIdentity(draft));
+      await older.catch((error: unknown) => debugLog(describeError(error)));
       owner.check();
-    }
-    return entry;
+      return entry;
+    });
   }
 
   async delete(id: string): Promise<void> {
@@ -110,18 +114,32 @@ export class HttpVocabRepository implements VocabRepository {
 
   private async _flush(owner: RecordOwner): Promise<number> {
     let count = 0;
-    for (const { id, draft } of await this._queue.items(owner)) {
-      owner.check();
-      try {
-        await this._send(draft, owner);
-        count++;
-      } catch (error) {
-        if (error instanceof SessionChangedException || !isFromService(error)) throw error;
-        if (!isRefusedForGood(error)) return count;
-      }
-      await this._queue.remove(owner, [id]);
+    for (const item of await this._queue.items(owner)) {
+      const arrived = await this._inTurn(item.draft, () => this._sendWaiting(owner, item));
+      if (arrived === undefined) break;
+      if (arrived) count++;
     }
     return count;
+  }
+
+  /** Tells whether the draft arrived; undefined when it must go on waiting, and those after it as well. */
+  private async _sendWaiting(owner: RecordOwner, { id, draft }: QueuedVocab): Promise<boolean | undefined> {
+    // A later draft of the same text may have arrived in the meantime.
+    if (!(await this._queue.items(owner)).some((item) => item.id === id)) return false;
+    let arrived = true;
+    try {
+      await this._send(draft, owner);
+    } catch (error) {
+      if (error instanceof SessionChangedException || !isFromService(error)) throw error;
+      if (!isRefusedForGood(error)) return undefined;
+      arrived = false;
+    }
+    await this._queue.drop(owner, (item) => item.id === id);
+    return arrived;
+  }
+
+  private _inTurn<T>(draft: VocabDraft, work: () => Promise<T>): Promise<T> {
+    return this._sends.run([vocabIdentity(draft)], work);
   }
 
   private async _send(draft: VocabDraft, { scope }: RecordOwner): Promise<VocabEntry> {

@@ -1,5 +1,6 @@
-import type { Records } from '../../platform/records.ts';
 import { asObject } from '../json_values.ts';
+import { readRecord } from '../records/older_form.ts';
+import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
 import { decodeStoredList, decodeStoredObjects } from '../records/stored_list.ts';
 import type { SessionManager } from '../session/session_manager.ts';
@@ -7,18 +8,19 @@ import type { VocabDraft } from './vocab_draft.ts';
 import { VocabEntry } from './vocab_entry.ts';
 
 const problem = '本机摘录数据无效';
+const refusal = '摘录保存失败';
 
 /** The excerpts of books that only the device has, a list for each book. Make one wherever it is needed. */
 export class LocalExcerptStore {
   constructor(
-    private readonly _records: Records,
+    private readonly _storage: RecordStorage,
     private readonly _session?: SessionManager,
   ) {}
 
   /** The newest first. */
   async list(bookKey: string): Promise<readonly VocabEntry[]> {
     return this._run(bookKey, async (key) => {
-      return decodeStoredObjects(await this._records.get(key), problem).map(VocabEntry.fromJson);
+      return decodeStoredObjects(await readRecord(this._storage, key, refusal), problem).map(VocabEntry.fromJson);
     });
   }
 
@@ -52,10 +54,10 @@ export class LocalExcerptStore {
   }
 
   private async _read(key: string): Promise<readonly unknown[]> {
-    return decodeStoredList(await this._records.get(key), problem);
+    return decodeStoredList(await readRecord(this._storage, key, refusal), problem);
   }
 
   private _write(key: string, list: readonly unknown[]): Promise<void> {
-    return storeRecords(this._records, { [key]: JSON.stringify(list) }, '摘录保存失败');
+    return storeRecords(this._storage.records, { [key]: JSON.stringify(list) }, refusal);
   }
 }

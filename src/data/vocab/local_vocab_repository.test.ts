@@ -95,7 +95,7 @@ test('words tell that a guest has something to lose', async () => {
 
 test('a book on the device has its own excerpts, each text once', async () => {
   const { device, session } = open();
-  for (const store of [new LocalExcerptStore(device.records, session), new LocalExcerptStore(device.records)]) {
+  for (const store of [new LocalExcerptStore(device, session), new LocalExcerptStore(device)]) {
     await store.save('imp_1', word('One.', { bookId: 'x' }));
     await store.save('imp_1', word('Two.'));
     await store.save('imp_1', word('One.', { gloss: '一' }));
@@ -112,5 +112,5 @@ test('a book on the device has its own excerpts, each text once', async () => {
     expect((await store.list('imp_1')).length).toBe(2);
   }
   await device.records.setAll({ 'vuna.excerpts.v2.offline.imp_1': '{' });
-  await expect(new LocalExcerptStore(device.records).save('imp_1', word('One.'))).rejects.toThrow('本机摘录数据无效');
+  await expect(new LocalExcerptStore(device).save('imp_1', word('One.'))).rejects.toThrow('本机摘录数据无效');
 });

@@ -1,6 +1,5 @@
 import { groupBy } from '../../common/group_by.ts';
 import { ApiException } from '../api/api_exception.ts';
-import { guestData, markKept } from '../reading/guest_data.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner } from '../records/record_owner.ts';
 import type { SessionManager } from '../session/session_manager.ts';
@@ -20,7 +19,7 @@ export class LocalVocabRepository implements VocabRepository {
   async add(draft: VocabDraft): Promise<VocabEntry> {
     const { surface, sourceLang, targetLang, entryType } = draft;
     if (surface.trim() === '') throw new RangeError('词条不能为空');
-    return this._change((pages) =>
+    return this._run((pages) =>
       pages.put(surface, sourceLang, (known) => {
         return new VocabEntry({
           ...{ surface, sourceLang, targetLang, entryType },
@@ -36,7 +35,7 @@ export class LocalVocabRepository implements VocabRepository {
   }
 
   async delete(id: string): Promise<void> {
-    await this._change((pages) => pages.remove(id));
+    await this._run((pages) => pages.remove(id));
   }
 
   async list(limit: number): Promise<readonly VocabEntry[]> {
@@ -45,7 +44,7 @@ export class LocalVocabRepository implements VocabRepository {
   }
 
   async stats(): Promise<VocabStats> {
-    return this._change((pages) => pages.stats());
+    return this._run((pages) => pages.stats());
   }
 
   async sentenceBooks(): Promise<readonly VocabSentenceBook[]> {
@@ -69,23 +68,14 @@ export class LocalVocabRepository implements VocabRepository {
 
   dispose(): void {}
 
-  private async _run<T>(step: (pages: VocabPages, owner: RecordOwner) => Promise<T>): Promise<T> {
+  private async _run<T>(step: (pages: VocabPages) => Promise<T>): Promise<T> {
     const owner = RecordOwner.of(this._session, this._session.localScope);
     if (!owner) throw new ApiException(40100, '请先恢复账号');
-    return owner.run('vocabulary', () => {
+    return owner.run('vocabulary', async () => {
       owner.check();
-      return step(new VocabPages(this._storage.records, owner), owner);
-    });
-  }
-
-  /** As `_run`, and notes whether there are words now. */
-  private _change<T>(step: (pages: VocabPages) => Promise<T>): Promise<T> {
-    return this._run(async (pages, owner) => {
-      const result = await step(pages);
-      const has = (await pages.stats()).total > 0;
-      guestData.markOwnerHasVocab(owner.id, has);
-      await markKept(this._storage.preferences, owner.id, 'words', has);
-      return result;
+      const pages = new VocabPages(this._storage, owner);
+      await pages.takeOver();
+      return step(pages);
     });
   }
 }

@@ -7,6 +7,11 @@ export function isSentenceVocabSurface(surface: string): boolean {
   return /\s/.test(text) || /[。！？.!?]$/.test(text);
 }
 
+/** A text is kept once for each language. */
+export function vocabIdentity({ sourceLang, surface }: Pick<VocabDraft, 'sourceLang' | 'surface'>): string {
+  return `${sourceLang} ${surface}`;
+}
+
 /** What a reader wants to keep: a word with its meaning, or a sentence or paragraph. */
 export class VocabDraft {
   readonly surface: string = '';

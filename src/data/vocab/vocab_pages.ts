@@ -1,18 +1,26 @@
-import type { Records } from '../../platform/records.ts';
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import type { RecordChanges } from '../../platform/records.ts';
 import { asObject, asWholeNumber, decodeJson } from '../json_values.ts';
-import { firstLetters } from '../records/first_letters.ts';
-import type { RecordOwner } from '../records/record_owner.ts';
+import { guestData, markKept } from '../reading/guest_data.ts';
+import { takeOver, withOlder } from '../records/older_form.ts';
+import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import { storeRecords } from '../records/record_owner.ts';
 import { decodeStoredObjects } from '../records/stored_list.ts';
+import { vocabIdentity } from './vocab_draft.ts';
 import { VocabEntry } from './vocab_entry.ts';
 import type { VocabStats } from './vocab_repository.ts';
 
 const pageSize = 50;
+const refusal = '本机查词记录保存失败';
 
 /** How much there is, and the number of the newest page, which is the highest; 0 when there is none. */
 interface Head extends VocabStats {
   readonly page: number;
 }
+
+type Pages = Map<number, readonly VocabEntry[]>;
+/** By text, the page on which it is. */
+type Index = Map<string, number>;
 
 /**
  * One owner's vocabulary on the device: pages of entries, the newest first, and an index that tells on which page a
@@ -22,22 +30,23 @@ export class VocabPages {
   private readonly _key: string;
 
   constructor(
-    private readonly _records: Records,
-    { id }: RecordOwner,
+    private readonly _storage: RecordStorage,
+    private readonly _owner: RecordOwner,
   ) {
-    this._key = `vuna.reader.vocab.v1.${id}`;
+    this._key = `vuna.reader.vocab.v1.${_owner.id}`;
   }
 
   async stats(): Promise<VocabStats> {
-    const { total, sentences } = decodeHead(await this._records.get(`${this._key}.head`));
+    const { total, sentences } = await this._head();
+    await this._markKept(total > 0).catch((error: unknown) => debugLog(describeError(error)));
     return { total, sentences };
   }
 
   async newest(limit: number): Promise<readonly VocabEntry[]> {
     const entries: VocabEntry[] = [];
-    let { page } = decodeHead(await this._records.get(`${this._key}.head`));
+    let { page } = await this._head();
     for (; page > 0 && entries.length < limit; page--) {
-      entries.push(...decodePage(await this._records.get(this._pageKey(page))));
+      entries.push(...decodePage(await this._storage.records.get(this._pageKey(page))));
     }
     return entries.slice(0, limit);
   }
@@ -45,7 +54,7 @@ export class VocabPages {
   /** All excerpts, the newest first. */
   async excerpts(): Promise<readonly VocabEntry[]> {
     const pages: (readonly VocabEntry[])[] = [];
-    for await (const [, text] of this._records.find(`${this._key}.page.`)) {
+    for await (const [, text] of this._storage.records.find(`${this._key}.page.`)) {
       pages.push(decodePage(text).filter(({ isExcerpt }) => isExcerpt));
     }
     return pages.reverse().flat();
@@ -57,14 +66,15 @@ export class VocabPages {
     language: string,
     make: (known: VocabEntry | undefined) => VocabEntry,
   ): Promise<VocabEntry> {
+    const { records } = this._storage;
     const indexKey = this._indexKey(surface, language);
-    const [headText, indexText] = await this._records.getAll([`${this._key}.head`, indexKey]);
+    const [headText, indexText] = await records.getAll([`${this._key}.head`, indexKey]);
     const head = decodeHead(headText);
     const index = decodeIndex(indexText);
     const knownPage = index.get(surface);
     const numbers = [head.page, ...(knownPage === undefined ? [] : [knownPage])];
-    const texts = await this._records.getAll(numbers.map((number) => this._pageKey(number)));
-    const pages = new Map(numbers.map((number, i) => [number, decodePage(texts[i])]));
+    const texts = await records.getAll(numbers.map((number) => this._pageKey(number)));
+    const pages: Pages = new Map(numbers.map((number, i) => [number, decodePage(texts[i])]));
 
     const isKnown = (entry: VocabEntry) => entry.surface === surface && entry.sourceLang === language;
     const known = pages.get(knownPage ?? 0)?.find(isKnown);
@@ -74,23 +84,51 @@ export class VocabPages {
     const page = isFull ? head.page + 1 : head.page;
     pages.set(page, [entry, ...(isFull ? [] : pages.get(page)!)]);
     const nextHead = { ...counted(counted(head, known, -1), entry, 1), page };
-    await this._store(nextHead, pages, indexKey, index.set(surface, page));
+    await this._markKept(true);
+    const changes = this._changesTo(nextHead, pages, new Map([[indexKey, index.set(surface, page)]]));
+    await storeRecords(records, changes, refusal);
     return entry;
   }
 
   async remove(id: string): Promise<void> {
-    for await (const [key, text] of this._records.find(`${this._key}.page.`)) {
+    const { records } = this._storage;
+    for await (const [key, text] of records.find(`${this._key}.page.`)) {
       const entries = text.includes(id) ? decodePage(text) : [];
       const removed = entries.find((entry) => entry.id === id);
       if (!removed) continue;
-      const { surface, sourceLang } = removed;
-      const indexKey = this._indexKey(surface, sourceLang);
-      const [headText, indexText] = await this._records.getAll([`${this._key}.head`, indexKey]);
-      const index = decodeIndex(indexText);
-      index.delete(surface);
+      const indexKey = this._indexKey(removed.surface, removed.sourceLang);
+      const index = decodeIndex(await records.get(indexKey));
+      index.delete(removed.surface);
       const rest = new Map([[Number(key.split('.').at(-1)), entries.filter((entry) => entry !== removed)]]);
-      return this._store(counted(decodeHead(headText), removed, -1), rest, indexKey, index);
+      const head = counted(await this._head(), removed, -1);
+      await storeRecords(records, this._changesTo(head, rest, new Map([[indexKey, index]])), refusal);
+      await this.stats();
+      return;
     }
+  }
+
+  /** Divides the older form, in which all entries were one list, the newest first. */
+  async takeOver(): Promise<void> {
+    await takeOver(this._storage, this._key, refusal, async (text) => {
+      const { page: lastPage } = await this._head();
+      const entries = withOlder(await this.newest(Infinity), decodePage(text), vocabIdentity);
+      const pages: Pages = new Map(Array.from({ length: lastPage }, (_, i) => [i + 1, []]));
+      const indexes = new Map<string, Index>();
+      for (const [i, entry] of entries.toReversed().entries()) {
+        const page = 1 + Math.floor(i / pageSize);
+        pages.set(page, [entry, ...(pages.get(page) ?? [])]);
+        const indexKey = this._indexKey(entry.surface, entry.sourceLang);
+        indexes.set(indexKey, (indexes.get(indexKey) ?? new Map<string, number>()).set(entry.surface, page));
+      }
+      const page = Math.ceil(entries.length / pageSize);
+      const head = { page, total: entries.length, sentences: entries.filter(({ isExcerpt }) => isExcerpt).length };
+      await this._markKept(head.total > 0);
+      return this._changesTo(head, pages, indexes);
+    });
+  }
+
+  private async _head(): Promise<Head> {
+    return decodeHead(await this._storage.records.get(`${this._key}.head`));
   }
 
   private _pageKey(page: number): string {
@@ -101,19 +139,20 @@ export class VocabPages {
     return `${this._key}.index.${language}.${firstLetters(surface)}`;
   }
 
-  private async _store(
-    head: Head,
-    pages: ReadonlyMap<number, readonly VocabEntry[]>,
-    indexKey: string,
-    index: ReadonlyMap<string, number>,
-  ): Promise<void> {
-    const changes = Array.from(pages, ([page, entries]) => [
-      this._pageKey(page),
-      entries.length > 0 ? JSON.stringify(entries.map((entry) => entry.toJson())) : undefined,
-    ]);
-    changes.push([`${this._key}.head`, JSON.stringify(head)]);
-    changes.push([indexKey, index.size > 0 ? JSON.stringify([...index]) : undefined]);
-    await storeRecords(this._records, Object.fromEntries(changes), '本机查词记录保存失败');
+  private _changesTo(head: Head, pages: Pages, indexes: ReadonlyMap<string, Index>): RecordChanges {
+    return Object.fromEntries([
+      [`${this._key}.head`, JSON.stringify(head)],
+      ...Array.from(pages, ([page, entries]) => [
+        this._pageKey(page),
+        encodeList(entries.map((entry) => entry.toJson())),
+      ]),
+      ...Array.from(indexes, ([key, index]) => [key, encodeList([...index])]),
+    ]) as RecordChanges;
+  }
+
+  private async _markKept(has: boolean): Promise<void> {
+    guestData.markOwnerHasVocab(this._owner.id, has);
+    await markKept(this._storage.preferences, this._owner.id, 'words', refusal, has);
   }
 }
 
@@ -131,6 +170,15 @@ function decodePage(text: string | undefined): readonly VocabEntry[] {
   return decodeStoredObjects(text, '本机查词记录格式损坏').map(VocabEntry.fromJson);
 }
 
-function decodeIndex(text: string | undefined): Map<string, number> {
+function decodeIndex(text: string | undefined): Index {
   return new Map(text === undefined ? [] : (JSON.parse(text) as [string, number][]));
+}
+
+function encodeList(list: readonly unknown[]): string | undefined {
+  return list.length > 0 ? JSON.stringify(list) : undefined;
+}
+
+/** Words that begin alike share a part of the index. */
+function firstLetters(text: string): string {
+  return [...text.trim().toLowerCase()].slice(0, 3).join('');
 }

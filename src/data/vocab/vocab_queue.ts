@@ -1,10 +1,12 @@
 import { FormatError } from '../../common/errors.ts';
-import type { Records } from '../../platform/records.ts';
 import { asObject } from '../json_values.ts';
-import type { RecordOwner } from '../records/record_owner.ts';
+import { readRecord } from '../records/older_form.ts';
+import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import { storeRecords } from '../records/record_owner.ts';
 import { decodeStoredList } from '../records/stored_list.ts';
-import { VocabDraft } from './vocab_draft.ts';
+import { VocabDraft, vocabIdentity } from './vocab_draft.ts';
+
+const refusal = '生词队列保存失败';
 
 export interface QueuedVocab {
   readonly id: string;
@@ -13,7 +15,7 @@ export interface QueuedVocab {
 
 /** The drafts that wait for the service, a list for each account, the oldest first. */
 export class VocabQueue {
-  constructor(private readonly _records: Records) {}
+  constructor(private readonly _storage: RecordStorage) {}
 
   items(owner: RecordOwner): Promise<readonly QueuedVocab[]> {
     return owner.run('vocabulary', () => this._read(owner));
@@ -22,21 +24,21 @@ export class VocabQueue {
   /** Puts a draft last; of one text in one language only the latest draft waits. */
   add(owner: RecordOwner, draft: VocabDraft): Promise<void> {
     return owner.run('vocabulary', async () => {
-      const others = (await this._read(owner)).filter((item) => !isSameText(item.draft, draft));
+      const others = (await this._read(owner)).filter((item) => vocabIdentity(item.draft) !== vocabIdentity(draft));
       await this._write(owner, [...others, { id: crypto.randomUUID(), draft }]);
     });
   }
 
-  remove(owner: RecordOwner, ids: readonly string[]): Promise<void> {
+  drop(owner: RecordOwner, isDone: (item: QueuedVocab) => boolean): Promise<void> {
     return owner.run('vocabulary', async () => {
       const items = await this._read(owner);
-      const rest = items.filter(({ id }) => !ids.includes(id));
+      const rest = items.filter((item) => !isDone(item));
       if (rest.length < items.length) await this._write(owner, rest);
     });
   }
 
   private async _read(owner: RecordOwner): Promise<readonly QueuedVocab[]> {
-    const items = decodeStoredList(await this._records.get(keyOf(owner)), '生词队列格式无效');
+    const items = decodeStoredList(await readRecord(this._storage, keyOf(owner), refusal), '生词队列格式无效');
     return items.map((item) => {
       const { id, draft } = asObject(item) ?? {};
       const fields = asObject(draft);
@@ -47,12 +49,8 @@ export class VocabQueue {
 
   private _write(owner: RecordOwner, items: readonly QueuedVocab[]): Promise<void> {
     const text = JSON.stringify(items.map(({ id, draft }) => ({ id, draft: draft.toJson() })));
-    return storeRecords(this._records, { [keyOf(owner)]: items.length > 0 ? text : undefined }, '生词队列保存失败');
+    return storeRecords(this._storage.records, { [keyOf(owner)]: items.length > 0 ? text : undefined }, refusal);
   }
-}
-
-export function isSameText(a: VocabDraft, b: VocabDraft): boolean {
-  return a.surface === b.surface && a.sourceLang === b.sourceLang;
 }
 
 function keyOf({ id }: RecordOwner): string {

@@ -33,7 +33,7 @@ test('lookups count by word, by language and by local day', async () => {
 test('damaged counts are told and not overwritten', async () => {
   const { session, device } = new ServiceConnection();
   const store = new WordTranslationActivityStore(session, device);
-  const key = `vuna.word-activity.v1.${session.localScope.userId}.words.en.ban`;
+  const key = `vuna.word-activity.v1.${session.localScope.userId}.words.["en","ban`;
   await device.records.setAll({ [key]: '{"words":{"a":0,"b":-1,"c":"2","d":3}}' });
   expect([...(await store.load()).words]).toEqual([['d', 3]]);
   await device.records.setAll({ [key]: '{"words":[]}' });

@@ -1,13 +1,17 @@
 import { normalizeBookLanguage } from '../../common/book_language.ts';
 import { FormatError } from '../../common/errors.ts';
+import { groupBy } from '../../common/group_by.ts';
 import { parseIsoTime } from '../../common/iso_time.ts';
+import type { RecordChanges } from '../../platform/records.ts';
 import { asObject, decodeJson } from '../json_values.ts';
 import { markKept } from '../reading/guest_data.ts';
 import { dayKey } from '../reading/reading_time.ts';
-import { firstLetters } from '../records/first_letters.ts';
+import { takeOver } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
 import type { SessionManager } from '../session/session_manager.ts';
+
+const refusal = '查词统计保存失败';
 
 type Counts = ReadonlyMap<string, number>;
 
@@ -45,7 +49,10 @@ export class WordTranslationActivitySnapshot {
   }
 }
 
-/** Counts lookups of words, in whatever edition. Words that begin alike are one record, the days of a year another. */
+/**
+ * Counts lookups of words, in whatever edition. Words that begin alike are one record, the days of a year another. Each
+ * has the form in which all lookups were one text at first.
+ */
 export class WordTranslationActivityStore {
   constructor(
     private readonly _session: SessionManager,
@@ -53,49 +60,79 @@ export class WordTranslationActivityStore {
   ) {}
 
   async record(language: string, word: string): Promise<void> {
-    const owner = await RecordOwner.ofDevice(this._session);
     if (word.trim() === '') return;
-    await owner.run('lookups', async () => {
+    await this._run(async (owner) => {
       const now = new Date();
       const [code, key, day] = [codeOf(language), wordKey(word, language), dayKey(now)];
-      const wordsKey = `${storageKey(owner)}.words.${code}.${firstLetters(word)}`;
-      const daysKey = `${storageKey(owner)}.days.${day.slice(0, 4)}`;
-      const { words, lastTranslated } = await this._read(wordsKey);
-      const { days } = await this._read(daysKey);
+      const [wordsKey, daysKey] = [wordsRecord(owner, key), daysRecord(owner, day)];
+      const [{ words, lastTranslated }, { days }] = await this._read(wordsKey, daysKey);
       const last = lastTranslated.get(key);
+      const latest = new Map(lastTranslated).set(key, last && last > now ? last : now);
       const changes = {
-        [wordsKey]: encode({
-          words: oneMore(words, key),
-          lastTranslated: new Map(lastTranslated).set(key, last && last > now ? last : now),
-        }),
-        [daysKey]: encode({ days: new Map(days).set(day, oneMore(days.get(day), code)) }),
+        [wordsKey]: encode(new WordTranslationActivitySnapshot(oneMore(words, key), undefined, latest)),
+        [daysKey]: encode(
+          new WordTranslationActivitySnapshot(undefined, new Map(days).set(day, oneMore(days.get(day), code))),
+        ),
       };
-      await storeRecords(this._storage.records, changes, '查词统计保存失败');
-      await markKept(this._storage.preferences, owner.id, 'lookups');
+      await markKept(this._storage.preferences, owner.id, 'lookups', refusal);
+      await storeRecords(this._storage.records, changes, refusal);
     });
   }
 
-  async load(): Promise<WordTranslationActivitySnapshot> {
-    const owner = await RecordOwner.ofDevice(this._session);
-    return owner.run('lookups', async () => {
+  load(): Promise<WordTranslationActivitySnapshot> {
+    return this._run(async (owner) => {
       const parts = [];
       for await (const [, text] of this._storage.records.find(`${storageKey(owner)}.`)) parts.push(decode(text));
-      return new WordTranslationActivitySnapshot(
-        new Map(parts.flatMap(({ words }) => [...words])),
-        new Map(parts.flatMap(({ days }) => [...days])),
-        new Map(parts.flatMap(({ lastTranslated }) => [...lastTranslated])),
-      );
+      return join(parts);
     });
   }
 
-  private async _read(key: string): Promise<WordTranslationActivitySnapshot> {
-    const text = await this._storage.records.get(key);
-    return text === undefined ? new WordTranslationActivitySnapshot() : decode(text);
+  private async _run<T>(step: (owner: RecordOwner) => Promise<T>): Promise<T> {
+    const owner = await RecordOwner.ofDevice(this._session);
+    return owner.run('lookups', async () => {
+      await takeOver(this._storage, storageKey(owner), refusal, (text) => this._divide(owner, decode(text)));
+      return step(owner);
+    });
+  }
+
+  private async _read<const K extends readonly string[]>(...keys: K) {
+    const texts = await this._storage.records.getAll(keys);
+    return texts.map((text) => decode(text ?? '{}')) as { [I in keyof K]: WordTranslationActivitySnapshot };
+  }
+
+  /** What is counted already stays: it came from the same text. */
+  private async _divide(owner: RecordOwner, older: WordTranslationActivitySnapshot): Promise<RecordChanges> {
+    const { words, days, lastTranslated } = older;
+    const ofWord = (key: string, count: number) => {
+      const time = lastTranslated.get(key);
+      return new WordTranslationActivitySnapshot(new Map([[key, count]]), undefined, new Map(time && [[key, time]]));
+    };
+    const single = [
+      ...Array.from(words, ([key, count]) => [wordsRecord(owner, key), ofWord(key, count)] as const),
+      ...Array.from(days, (day) => {
+        return [daysRecord(owner, day[0]), new WordTranslationActivitySnapshot(undefined, new Map([day]))] as const;
+      }),
+    ];
+    const changes: Record<string, string> = {};
+    for (const [record, parts] of groupBy(single, ([key]) => key)) {
+      const [known] = await this._read(record);
+      changes[record] = encode(join([...parts.map(([, part]) => part), known]));
+    }
+    if (older.hasRecords) await markKept(this._storage.preferences, owner.id, 'lookups', refusal);
+    return changes;
   }
 }
 
 function storageKey({ id }: RecordOwner): string {
   return `vuna.word-activity.v1.${id}`;
+}
+
+function wordsRecord(owner: RecordOwner, key: string): string {
+  return `${storageKey(owner)}.words.${[...key].slice(0, 10).join('')}`;
+}
+
+function daysRecord(owner: RecordOwner, day: string): string {
+  return `${storageKey(owner)}.days.${day.slice(0, 4)}`;
 }
 
 function codeOf(language: string): string {
@@ -110,11 +147,20 @@ function oneMore(counts: Counts = new Map(), key: string): Counts {
   return new Map(counts).set(key, (counts.get(key) ?? 0) + 1);
 }
 
-function encode({ words, days, lastTranslated }: Partial<WordTranslationActivitySnapshot>): string {
+/** Of two parts that know the same, the later one counts. */
+function join(parts: readonly WordTranslationActivitySnapshot[]): WordTranslationActivitySnapshot {
+  return new WordTranslationActivitySnapshot(
+    new Map(parts.flatMap(({ words }) => [...words])),
+    new Map(parts.flatMap(({ days }) => [...days])),
+    new Map(parts.flatMap(({ lastTranslated }) => [...lastTranslated])),
+  );
+}
+
+function encode({ words, days, lastTranslated }: WordTranslationActivitySnapshot): string {
   return JSON.stringify({
-    ...(words && { words: Object.fromEntries(words) }),
-    ...(days && { days: Object.fromEntries(Array.from(days, ([day, counts]) => [day, Object.fromEntries(counts)])) }),
-    ...(lastTranslated && { lastTranslatedAt: Object.fromEntries(lastTranslated) }),
+    words: Object.fromEntries(words),
+    days: Object.fromEntries(Array.from(days, ([day, counts]) => [day, Object.fromEntries(counts)])),
+    lastTranslatedAt: Object.fromEntries(lastTranslated),
   });
 }
 
