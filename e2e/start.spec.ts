@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import { expect, startApp, test } from './testing.ts';
 
 test('before consent nothing goes online but a legal page that the reader opens', async ({ page, baseURL, serviceRequests }) => {
@@ -40,21 +41,34 @@ test('the interface language changes at once and stays', async ({ page }) => {
   await expect(page.locator('html')).toHaveAttribute('lang', 'zh-Hans');
 });
 
+async function storePreference(page: Page, key: string, value: object): Promise<void> {
+  await page.evaluate(
+    async ([name, text]) => {
+      const database = await new Promise<IDBDatabase>((resolve) => {
+        const opening = indexedDB.open('vuna');
+        opening.onsuccess = () => resolve(opening.result);
+      });
+      const writing = database.transaction('preferences', 'readwrite');
+      writing.objectStore('preferences').put(text, name);
+      await new Promise((resolve) => (writing.oncomplete = resolve));
+    },
+    [key, JSON.stringify(value)] as const,
+  );
+}
+
 test('an older acceptance says that the agreements have changed', async ({ page }) => {
   await page.goto('/');
   await expect(page.getByTestId('privacy-updated')).toHaveCount(0);
-  await page.evaluate(async () => {
-    const database = await new Promise<IDBDatabase>((resolve) => {
-      const opening = indexedDB.open('vuna');
-      opening.onsuccess = () => resolve(opening.result);
-    });
-    const writing = database.transaction('preferences', 'readwrite');
-    const record = '{"privacy":"2025-01-01","terms":"2026-11-09"}';
-    writing.objectStore('preferences').put(record, 'vuna.privacy_consent.v1');
-    await new Promise((resolve) => (writing.oncomplete = resolve));
-  });
+  await storePreference(page, 'vuna.privacy_consent.v1', { privacy: '2025-01-01', terms: '2026-11-09' });
   await page.reload();
   await expect(page.getByTestId('privacy-updated')).toBeVisible();
+});
+
+test('the reader’s choice of light or dark outranks the device’s', async ({ page }) => {
+  await startApp(page);
+  await storePreference(page, 'vuna.app_settings.v1', { appearance: 'dark' });
+  await page.reload();
+  await expect(page.getByTestId('home-shell')).toHaveCSS('background-color', 'rgb(18, 20, 22)');
 });
 
 test('one window has the data; another one can take it over', async ({ page, context }) => {
@@ -71,17 +85,18 @@ test('one window has the data; another one can take it over', async ({ page, con
   await expect(second.getByTestId('second-tab')).toBeVisible();
 });
 
-test('where the browser refuses to store, the app works and says so', async ({ page }) => {
-  await page.addInitScript(() => {
-    indexedDB.open = () => {
-      throw new DOMException('Denied', 'SecurityError');
-    };
+for (const [what, refuse] of [
+  ['anything', () => (indexedDB.open = () => { throw new DOMException('Denied', 'SecurityError'); })],
+  ['files', () => Reflect.deleteProperty(FileSystemFileHandle.prototype, 'createWritable')],
+] as const) {
+  test(`where the browser refuses to store ${what}, the app works and says so`, async ({ page }) => {
+    await page.addInitScript(refuse);
+    await page.goto('/');
+    await expect(page.getByTestId('storage-notice')).toContainText("doesn't let Vuna save");
+    await page.getByTestId('privacy-accept').click();
+    await expect(page.getByTestId('home-shell').getByTestId('storage-notice')).toBeVisible();
   });
-  await page.goto('/');
-  await expect(page.getByTestId('storage-notice')).toContainText("doesn't let Vuna save");
-  await page.getByTestId('privacy-accept').click();
-  await expect(page.getByTestId('home-shell').getByTestId('storage-notice')).toBeVisible();
-});
+}
 
 test('the first screen needs at most 200 KB of JavaScript and no text library', async ({ page, request }) => {
   await startApp(page);

@@ -17,7 +17,7 @@ export function addTranslation(service: LocalService): void {
     accounts.only(async ({ request }) => {
       const { text, granularity, target_lang: target } = (await request.json()) as TextRequest;
       if (typeof text !== 'string' || text === '') return failed(400, 40000, '缺少文本');
-      const sample = target === 'en' ? `Sample translation: “${text}”` : `示例译文：“${text}”`;
+      const sample = sampleOf(text, target);
       const detail = { examples: [{ source: `A sample sentence with “${text}”.`, translation: `含有“${text}”的示例句。` }] };
       return stream(sample, { text: sample, ...(granularity === 'word' && { detail }) });
     }),
@@ -26,13 +26,17 @@ export function addTranslation(service: LocalService): void {
     'POST',
     '/api/app/v1/analyze',
     accounts.only(async ({ request }) => {
-      const { text } = (await request.json()) as TextRequest;
+      const { text, target_lang: target } = (await request.json()) as TextRequest;
       if (typeof text !== 'string' || text === '') return failed(400, 40000, '缺少文本');
-      const translation = `示例译文：“${text}”`;
+      const translation = sampleOf(text, target);
       const tokens = (text.match(/[\p{L}\p{M}'’-]+/gu) ?? []).map((surface) => ({ surface, gloss: '示例释义' }));
       return stream(translation, { translation, tokens, grammar_notes: ['本机服务给出的示例，不是真正的分析。'] });
     }),
   );
+}
+
+function sampleOf(text: string, target: unknown): string {
+  return target === 'en' ? `Sample translation: “${text}”` : `示例译文：“${text}”`;
 }
 
 function stream(text: string, done: unknown): Response {

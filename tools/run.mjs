@@ -1,5 +1,5 @@
 // Runs a TypeScript tool of this folder in Node: node tools/run.mjs tools/inspect.ts [arguments]
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, rmSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { installPackages } from './install.mjs';
@@ -15,6 +15,7 @@ const name = basename(entry, '.ts');
 // Inside node_modules, so that the bundle finds the packages; a folder a run, as several may run at once.
 const out = resolve('node_modules/.cache/vuna', `${name}-${process.pid}`);
 mkdirSync(out, { recursive: true });
+process.on('exit', () => rmSync(out, { recursive: true, force: true }));
 await build({
   configFile: false,
   logLevel: 'error',

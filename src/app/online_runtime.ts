@@ -1,6 +1,7 @@
 import { createElement, type ReactNode } from 'react';
 import type { PrivacyConsentController } from '../auth/privacy_consent_controller.ts';
 import { apiOrigin } from '../common/origins.ts';
+import { chosenAppearance } from '../common/palette.ts';
 import { Pictures } from '../common/pictures.ts';
 import { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
 import { BrowseHistory } from '../data/history/browse_history.ts';
@@ -79,6 +80,7 @@ export class OnlineRuntime {
     const searchHistory = new SearchHistory(preferences, session);
     const learningProfile = new LearningProfile(preferences);
     const appSettings = new AppSettingsController(preferences);
+    appSettings.addListener(() => (chosenAppearance.value = appSettings.settings.appearance));
     const promptStore = new PromptStore(preferences);
     for (const store of [browseHistory, searchHistory, learningProfile, appSettings, promptStore]) await store.load();
     const vocabRepository = isReader

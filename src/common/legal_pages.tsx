@@ -38,7 +38,8 @@ function LegalPage({ address }: { readonly address: URL }) {
     // A frame doesn't tell whether its page came.
     const request = new AbortController();
     fetch(source, { mode: 'no-cors', signal: request.signal }).then(
-      () => setState('reachable'),
+      // What another origin answers stays hidden.
+      ({ type, ok }) => setState(type === 'opaque' || ok ? 'reachable' : 'failed'),
       () => request.signal.aborted || setState('failed'),
     );
     return () => request.abort();

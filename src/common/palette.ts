@@ -3,6 +3,9 @@ import { ValueNotifier } from './change_notifier.ts';
 
 export type Brightness = 'light' | 'dark';
 
+/** The reader's choice for the interface; `system` follows the device. */
+export type Appearance = 'system' | Brightness;
+
 /** The colours of the interface by what they are for. Book pages have their own. */
 export interface AppColors {
   readonly brightness: Brightness;
@@ -127,8 +130,10 @@ export const meIconFills: Readonly<Record<MeIconKind, Color>> = {
   translation: 0xff83bdff,
 };
 
-/** The colours that fit the system's theme; follows it while the app runs. */
-export const systemColors = new ValueNotifier<AppColors>(light);
+export const chosenAppearance = new ValueNotifier<Appearance>('system');
+
+/** The colours of the interface as it looks now. */
+export const themeColors = new ValueNotifier<AppColors>(light);
 
 /** Gives style sheets each colour as a custom property: `pageBackground` is `--page-background`. */
 export function paletteProperties(colors: AppColors): Record<string, string> {

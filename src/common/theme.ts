@@ -1,17 +1,24 @@
 import './base.css';
-import { AppPalette, paletteProperties, systemColors } from './palette.ts';
+import { cssColor } from './color.ts';
+import { AppPalette, chosenAppearance, paletteProperties, themeColors } from './palette.ts';
 
-/** Gives the page the app's look and follows the system's light or dark theme. Called once, before anything is drawn. */
+/** Gives the page its look, light or dark as the reader or else the device wants it. Called once, at start. */
 export function installTheme(): void {
-  const dark = matchMedia('(prefers-color-scheme: dark)');
+  const device = matchMedia('(prefers-color-scheme: dark)');
   const apply = () => {
-    const colors = dark.matches ? AppPalette.dark : AppPalette.light;
+    const { value: chosen } = chosenAppearance;
+    const colors = AppPalette[chosen === 'system' ? (device.matches ? 'dark' : 'light') : chosen];
     const { style } = document.documentElement;
     for (const [name, value] of Object.entries(paletteProperties(colors))) style.setProperty(name, value);
     style.colorScheme = colors.brightness;
-    systemColors.value = colors;
+    // The system's bars around the page.
+    for (const bar of document.querySelectorAll<HTMLMetaElement>('meta[name=theme-color]')) {
+      bar.content = cssColor(colors.pageBackground);
+    }
+    themeColors.value = colors;
   };
-  dark.addEventListener('change', apply);
+  device.addEventListener('change', apply);
+  chosenAppearance.addListener(apply);
   apply();
   keepClearOfKeyboard();
 }

@@ -3,7 +3,7 @@ import type { AppLanguage, LanguageContext } from './app_language.ts';
 import type { AppLanguageController } from './app_language_controller.ts';
 import { LanguageScopeContext } from './app_language_scope.tsx';
 import type { Overlay } from './overlay.ts';
-import { type AppColors, systemColors } from './palette.ts';
+import { type AppColors, themeColors } from './palette.ts';
 import { useNotifier } from './use_notifier.ts';
 
 /** One page, sheet or dialog on the navigator's stack. */
@@ -91,7 +91,7 @@ class ElementContext implements ViewContext {
   readonly tr = (chinese: string, english: string): string => (this.isEnglish ? english : chinese);
 
   get colors(): AppColors {
-    return systemColors.value;
+    return themeColors.value;
   }
 
   get navigator(): AppNavigator {
@@ -119,7 +119,7 @@ export function useViewContext(): ViewContext {
   const scope = use(ScopeContext);
   const navigator = use(NavigatorContext);
   const route = use(RouteContext);
-  useNotifier(systemColors);
+  useNotifier(themeColors);
   const life = useRef(true);
   useEffect(() => {
     life.current = true;

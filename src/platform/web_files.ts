@@ -26,6 +26,9 @@ export class WebFiles implements Files {
   ) {}
 
   static async open(beforeChange: () => void): Promise<WebFiles> {
+    // Some browsers let a page read such files, but not write them.
+    const { prototype } = FileSystemFileHandle;
+    if (!('createWritable' in prototype && 'move' in prototype)) throw new Error('Files can not be written here.');
     return new WebFiles(await navigator.storage.getDirectory(), beforeChange);
   }
 

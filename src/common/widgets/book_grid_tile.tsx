@@ -20,10 +20,11 @@ export interface BookGridTileProps {
 /** A book in a grid: its cover, and below it what fits to tell about it. */
 export function BookGridTile(props: BookGridTileProps) {
   const { cover, title, subtitle, status, coverUrl = '', resolver, onTap, onLongPress, testId } = props;
-  useNotifier(coverAspectRatios);
+  const aspectRatio = useNotifier(coverAspectRatios).of(coverUrl, resolver);
   return (
     <Tappable className={styles.tile} onTap={onTap} onLongPress={onLongPress} testId={testId}>
-      <div className={styles.cover} style={{ aspectRatio: coverAspectRatios.of(coverUrl, resolver) }}>
+      {/* All that a cover tells stands below it too. */}
+      <div className={styles.cover} aria-hidden="true" style={{ aspectRatio }}>
         {cover}
       </div>
       {title && <div className={styles.title}>{title}</div>}

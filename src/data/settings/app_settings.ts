@@ -1,6 +1,5 @@
+import type { Appearance } from '../../common/palette.ts';
 import type { JsonObject } from '../json_values.ts';
-
-export type Appearance = 'system' | 'light' | 'dark';
 
 /** A reading theme by its name. */
 export type ReadingThemeName = 'white' | 'sepia' | 'green' | 'night';

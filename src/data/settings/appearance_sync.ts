@@ -1,4 +1,5 @@
-import type { Appearance, ReadingThemeName } from './app_settings.ts';
+import type { Appearance } from '../../common/palette.ts';
+import type { ReadingThemeName } from './app_settings.ts';
 import type { AppSettingsController } from './app_settings_controller.ts';
 
 /** The look of the book pages, as far as it goes with the app's. */

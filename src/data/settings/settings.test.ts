@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import type { Appearance } from '../../common/palette.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
-import type { Appearance, ReadingThemeName } from './app_settings.ts';
+import type { ReadingThemeName } from './app_settings.ts';
 import { AppSettings } from './app_settings.ts';
 import { AppSettingsController } from './app_settings_controller.ts';
 import { AppearanceSync } from './appearance_sync.ts';

@@ -51,6 +51,13 @@ export interface TranslateError {
   readonly reason: string | undefined;
 }
 
+const onlineGuardCodes = [42904, 42905, 10432, 10433, 50301];
+
+/** The account's or the service's limits on online use stand in the way; trying again at once won't help. */
+export function isOnlineGuardError(code: number | undefined): boolean {
+  return code !== undefined && onlineGuardCodes.includes(code);
+}
+
 export type TranslateEvent = TranslateDelta | TranslateDone | TranslateError;
 export type AnalyzeEvent = TranslateDelta | AnalyzeDone | TranslateError;
 
