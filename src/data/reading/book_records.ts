@@ -1,4 +1,5 @@
 import { FormatError } from '../../common/errors.ts';
+import { groupBy } from '../../common/group_by.ts';
 import type { JsonObject } from '../json_values.ts';
 import { decodeJson, objectsOf, textForm } from '../json_values.ts';
 import { decodeStoredObjects } from '../records/stored_list.ts';
@@ -57,15 +58,13 @@ export class BookRecords {
   /** Adds text to what a round has read of the sections taken out; gives the round with its new counts. */
   cover(round: ReadingRound, added: ReadText): ReadingRound {
     let { readChars: storedReadChars, translatedChars: storedTranslatedChars } = round;
+    const read = groupBy(added.readRanges, ({ block }) => sectionOf(block));
+    const translated = groupBy(added.translationRanges, ({ block }) => sectionOf(block));
     for (const [section, rounds] of this._sections) {
-      const inSection = ({ block }: { readonly block: string }) => sectionOf(block) === section;
       const before = rounds.get(round.id) ?? noText;
       const after = {
-        readRanges: unionReadingRanges([...before.readRanges, ...added.readRanges.filter(inSection)]),
-        translationRanges: unionReadingRanges([
-          ...before.translationRanges,
-          ...added.translationRanges.filter(inSection),
-        ]),
+        readRanges: unionReadingRanges([...before.readRanges, ...(read.get(section) ?? [])]),
+        translationRanges: unionReadingRanges([...before.translationRanges, ...(translated.get(section) ?? [])]),
       };
       storedReadChars += rangeLength(after.readRanges) - rangeLength(before.readRanges);
       storedTranslatedChars += countTranslated(after) - countTranslated(before);

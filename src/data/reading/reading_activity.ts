@@ -1,20 +1,10 @@
 import { parseIsoTime } from '../../common/iso_time.ts';
-import type { ReadingMetricDay } from './reading_metric_day.ts';
+import { sum } from '../../common/sum.ts';
+import type { ReadingCounts, ReadingMetricDay } from './reading_metric_day.ts';
+import { readingCounters } from './reading_metric_day.ts';
 import type { ReadingRound } from './reading_round.ts';
 import type { SecondsByDay } from './reading_time.ts';
 import { dayKey } from './reading_time.ts';
-
-const counters = [
-  'readChars',
-  'translatedChars',
-  'wordLookups',
-  'sentenceLookups',
-  'paragraphLookups',
-  'activeSeconds',
-] as const;
-
-/** What a round, one of its days or several of them have counted. */
-export type ReadingCounts = Readonly<Record<(typeof counters)[number], number>>;
 
 /** A day in the charts, or a whole round where these stand side by side. */
 export interface ReadingActivityDay extends ReadingCounts {
@@ -111,8 +101,6 @@ export function sumCounts(parts: readonly ReadingCounts[]): ReadingCounts {
   return countsOf((counter) => sum(parts.map((part) => part[counter])));
 }
 
-export const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
-
 /** The local midnight that a day's key means; undefined for what is no such key. */
 export function parseDayKey(key: string): Date | undefined {
   return /^\d{4}-\d\d-\d\d$/.test(key) ? parseIsoTime(key) : undefined;
@@ -135,8 +123,8 @@ function increaseOf(day: ReadingCounts, previous: ReadingCounts | undefined): Re
   });
 }
 
-function countsOf(count: (counter: (typeof counters)[number]) => number): ReadingCounts {
-  return Object.fromEntries(counters.map((counter) => [counter, count(counter)])) as ReadingCounts;
+function countsOf(count: (counter: keyof ReadingCounts) => number): ReadingCounts {
+  return Object.fromEntries(readingCounters.map((counter) => [counter, count(counter)])) as ReadingCounts;
 }
 
 function addTo<T>(lists: Map<string, T[]>, key: string, value: T): void {

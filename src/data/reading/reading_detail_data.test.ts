@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { sum } from './reading_activity.ts';
+import { sum } from '../../common/sum.ts';
 import { ReadingCompletionSummary, ReadingDetailData, readingRoundDateLabel } from './reading_detail_data.ts';
 import { bookOf, openStore, range } from './reading_in_tests.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';

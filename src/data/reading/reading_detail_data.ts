@@ -1,6 +1,7 @@
 import { formatDate } from '../../common/format_date.ts';
+import { sum } from '../../common/sum.ts';
 import type { ReadingActivityDay, ReadingActivityTotals } from './reading_activity.ts';
-import { activityOn, parseDayKey, readingAutonomy, sum, sumCounts } from './reading_activity.ts';
+import { activityOn, parseDayKey, readingAutonomy, sumCounts } from './reading_activity.ts';
 import type { ReadingLearningStore } from './reading_learning_store.ts';
 import type { ReadingMetricDay } from './reading_metric_day.ts';
 import { newestFirst, ReadingRound } from './reading_round.ts';
@@ -31,7 +32,7 @@ export class ReadingDetailData {
   }
 
   get totalSeconds(): number {
-    return sum([...this.secondsByDay.values()]);
+    return sum(this.secondsByDay.values());
   }
 
   get readingDays(): number {
@@ -101,7 +102,7 @@ export class ReadingDetailData {
     const dateLabel = readingRoundDateLabel(end, english);
     return {
       date,
-      seconds: sum([...this.dailySecondsForRound(round.id).values()]),
+      seconds: sum(this.dailySecondsForRound(round.id).values()),
       ...sumCounts([round]),
       autonomy: readingAutonomy(round.readChars, round.translatedChars, round.wordLookups),
       label: `${date.getMonth() + 1}/${date.getDate()}`,

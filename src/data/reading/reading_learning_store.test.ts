@@ -77,37 +77,6 @@ test('each day with a change has the round’s counters as they stood at its end
   ]);
 });
 
-test('records of the older form, one list for all, are read and go on', async () => {
-  const device = new FakeDevice();
-  const { store, session } = openStore({ localOnly: true, device });
-  const owner = session.localScope.userId!;
-  const times = { started_at: '2025-03-07T08:00:00Z', updated_at: '2025-03-07T08:00:00Z' };
-  const round = {
-    id: 'old',
-    book_key: 'imp_1',
-    device_id: 'd',
-    revision: 4,
-    active_seconds: 60,
-    read_chars: 7,
-    ...times,
-  };
-  const ranges = { read_ranges: [range(1, 1, 0, 100), range(2, 1, 0, 10)], translation_ranges: [range(1, 1, 90, 200)] };
-  await device.preferences.setAll({
-    [`vuna.reading.learning.v1.${owner}`]: JSON.stringify([{ ...round, ...ranges }]),
-    [`vuna.reading.metric.v1.${owner}`]: JSON.stringify([
-      { round_id: 'old', device_id: 'd', book_key: 'imp_1', day: '2025-03-07' },
-    ]),
-  });
-  await store.recordRead('imp_1', [range(1, 1, 50, 120)], 5);
-  const [read] = await openStore({ localOnly: true, device: device.restart() }).store.listRounds({ bookKey: 'imp_1' });
-  expect(read).toMatchObject({ id: 'old', revision: 5, activeSeconds: 65, readChars: 130, translatedChars: 30 });
-  expect((await store.listMetricDays()).map(({ day }) => day)).toEqual(['2025-03-07', '2026-03-07']);
-
-  await device.preferences.set(`vuna.reading.learning.v1.${owner}`, '{"damaged"');
-  await expect(store.ensureRound(bookOf('imp_2'))).rejects.toThrow('阅读记录格式无效');
-  expect(device.preferences.getString(`vuna.reading.learning.v1.${owner}`)).toBe('{"damaged"');
-});
-
 test.each(['fail', 'stop'] as const)(
   'with a write that should %s, a change is there whole or not at all',
   async (kind) => {

@@ -2,7 +2,7 @@ import type { JsonObject } from '../json_values.ts';
 import { asWholeNumber, textForm } from '../json_values.ts';
 import type { ReadingRound } from './reading_round.ts';
 
-const counters = [
+export const readingCounters = [
   'readChars',
   'translatedChars',
   'wordLookups',
@@ -10,6 +10,9 @@ const counters = [
   'paragraphLookups',
   'activeSeconds',
 ] as const;
+
+/** What a round, one of its days or several of them have counted. */
+export type ReadingCounts = Readonly<Record<(typeof readingCounters)[number], number>>;
 
 type Methods = 'identity' | 'snapshot' | 'toJson' | 'sameIdentity' | 'sameCounters' | 'isAheadOf' | 'copyWith';
 
@@ -35,7 +38,7 @@ export class ReadingMetricDay {
 
   static ofRound(round: ReadingRound, day: string): ReadingMetricDay {
     const { id: roundId, deviceId, bookKey, serverBookId } = round;
-    const values = Object.fromEntries(counters.map((counter) => [counter, round[counter]]));
+    const values = Object.fromEntries(readingCounters.map((counter) => [counter, round[counter]]));
     return new ReadingMetricDay({
       roundId,
       deviceId,
@@ -76,12 +79,12 @@ export class ReadingMetricDay {
   }
 
   sameCounters(other: ReadingMetricDay): boolean {
-    return counters.every((counter) => other[counter] === this[counter]);
+    return readingCounters.every((counter) => other[counter] === this[counter]);
   }
 
   /** Counters only grow, so of two forms of a day this is the later one. */
   isAheadOf(other: ReadingMetricDay): boolean {
-    return !this.sameCounters(other) && counters.every((counter) => this[counter] >= other[counter]);
+    return !this.sameCounters(other) && readingCounters.every((counter) => this[counter] >= other[counter]);
   }
 
   copyWith(changes: ConstructorParameters<typeof ReadingMetricDay>[0]): ReadingMetricDay {

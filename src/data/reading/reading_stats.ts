@@ -1,3 +1,4 @@
+import { sum } from '../../common/sum.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import type { JsonObject } from '../json_values.ts';
 import { asObject, objectsOf, textForm } from '../json_values.ts';
@@ -109,8 +110,4 @@ function readTotals(preferences: Preferences, owner: string): readonly (readonly
   const prefix = totalPrefix(owner);
   const keys = preferences.keys().filter((key) => key.startsWith(prefix));
   return keys.map((key) => [key.slice(prefix.length), preferences.getNumber(key) ?? 0]);
-}
-
-function sum(numbers: readonly number[]): number {
-  return numbers.reduce((all, number) => all + number, 0);
 }

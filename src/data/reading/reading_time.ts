@@ -1,4 +1,5 @@
 import { formatDate } from '../../common/format_date.ts';
+import { sum } from '../../common/sum.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import { asObject, asWholeNumber, decodeJson } from '../json_values.ts';
 
@@ -68,11 +69,9 @@ export function sumReadingTime(times: Iterable<ReadingTimeDay>): ReadonlyMap<str
     const devices = getOrAdd(days, day, () => new Map<string, number>());
     devices.set(deviceId, Math.max(devices.get(deviceId) ?? 0, seconds));
   }
-  const sum = (devices: ReadonlyMap<string, number>) =>
-    [...devices.values()].reduce((all, seconds) => all + seconds, 0);
-  return new Map(
-    Array.from(books, ([book, days]) => [book, new Map(Array.from(days, ([day, devices]) => [day, sum(devices)]))]),
-  );
+  const total = (days: ReadonlyMap<string, ReadonlyMap<string, number>>) =>
+    new Map(Array.from(days, ([day, devices]) => [day, sum(devices.values())]));
+  return new Map(Array.from(books, ([book, days]) => [book, total(days)]));
 }
 
 function getOrAdd<K, V>(map: Map<K, V>, key: K, make: () => V): V {

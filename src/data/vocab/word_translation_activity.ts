@@ -2,6 +2,7 @@ import { normalizeBookLanguage } from '../../common/book_language.ts';
 import { FormatError } from '../../common/errors.ts';
 import { groupBy } from '../../common/group_by.ts';
 import { parseIsoTime } from '../../common/iso_time.ts';
+import { sum } from '../../common/sum.ts';
 import type { RecordChanges } from '../../platform/records.ts';
 import { asObject, decodeJson } from '../json_values.ts';
 import { markKept } from '../reading/guest_data.ts';
@@ -41,7 +42,7 @@ export class WordTranslationActivitySnapshot {
   countOnDay(date: Date, language?: string): number {
     const languages = this.days.get(dayKey(date)) ?? new Map<string, number>();
     if (language !== undefined) return languages.get(codeOf(language)) ?? 0;
-    return [...languages.values()].reduce((sum, count) => sum + count, 0);
+    return sum(languages.values());
   }
 
   lastTranslatedAt(word: string, language: string): Date | undefined {
