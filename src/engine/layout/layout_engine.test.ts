@@ -93,7 +93,8 @@ test('dropping everything ends the waiting of all, also of those who lay out asi
   const shown = engine.ensureLaidOut(0, text, specOf(18), 'normal');
   const aside = engine.layOutAside(text, specOf(18));
   await Promise.resolve();
+  const stillPreparing = engine.layOutAside(illustrated, specOf(18));
   engine.invalidateAll();
   expect((await shown).complete).toBe(false);
-  expect(await aside).toBeUndefined();
+  expect([await aside, await stillPreparing]).toEqual([undefined, undefined]);
 });

@@ -43,6 +43,14 @@ test('an urgent task is done when submit returns; a long one goes on in frames',
   submit('b', 53, 'urgent');
   expect(log.splice(0).at(-1)).toBe('b50');
   expect(runFrame()).toBe('b51 b52 b53 b done');
+
+  // Nothing shows yet that could stutter.
+  scheduler.isBlank = () => true;
+  submit('c', 103, 'urgent');
+  submit('n', 9, 'normal');
+  log.length = 0;
+  expect(runFrame()).toMatch(/^c51 .* c100$/);
+  expect(runFrame()).toBe('c101 c102 c103 c done n1 n2 n3');
 });
 
 test('a frame gives 6 ms to the most pressing work, 2 ms and nothing idle while a page turns', () => {

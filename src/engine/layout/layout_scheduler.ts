@@ -7,7 +7,7 @@ const priorities: readonly LayoutPriority[] = ['urgent', 'high', 'normal', 'idle
 /** Milliseconds of layout a frame, usually and while a page turns. */
 const frameBudget = 6;
 const turningBudget = 2;
-/** So long the page that the reader waits for may hold up everything else, once. */
+/** So long the page that the reader waits for may hold up everything else: once, or while nothing else shows. */
 const urgentBudget = 50;
 
 export interface LayoutTask {
@@ -67,6 +67,8 @@ class QueuedTask implements LayoutTaskHandle {
 export class LayoutScheduler {
   /** Whether a page is turning: then layout takes less of each frame and idle work waits. */
   isTurning: (() => boolean) | undefined;
+  /** Whether no page shows yet that could stutter: then urgent work takes more of each frame. */
+  isBlank: (() => boolean) | undefined;
   private readonly _queues = new Map<LayoutPriority, QueuedTask[]>(priorities.map((priority) => [priority, []]));
   private readonly _afterFrame: AfterFrame;
   private readonly _now: () => number;
@@ -112,9 +114,11 @@ export class LayoutScheduler {
   }
 
   private _runQueues(turning: boolean): void {
-    const deadline = this._now() + (turning ? turningBudget : frameBudget);
+    const start = this._now();
     for (const priority of priorities) {
       if (turning && priority === 'idle') continue;
+      const isAwaited = priority === 'urgent' && this.isBlank?.();
+      const deadline = start + (isAwaited ? urgentBudget : turning ? turningBudget : frameBudget);
       const queue = this._queues.get(priority)!;
       while (queue.length > 0) {
         const task = queue[0]!;

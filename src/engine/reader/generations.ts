@@ -7,9 +7,10 @@ export class Generations {
   private _books = 0;
   private _openGeneration = 0;
   private _navigationGeneration = 0;
+  private _jumps = 0;
   private _windowGeneration = 0;
 
-  /** Rises whenever somebody goes elsewhere; only the newest jump arrives. */
+  /** Rises whenever somebody goes elsewhere, and when the pages of a turn are gone. */
   get navigationGeneration(): number {
     return this._navigationGeneration;
   }
@@ -30,7 +31,13 @@ export class Generations {
     this._navigationGeneration++;
   }
 
-  navigationStarted(): void {
+  jumpStarted(): void {
+    this._jumps++;
+    this._navigationGeneration++;
+  }
+
+  /** The pages that a turn shows are gone. */
+  turnsEnded(): void {
     this._navigationGeneration++;
   }
 
@@ -57,7 +64,14 @@ export class Generations {
     return () => this._isOpen && this._openGeneration === open;
   }
 
-  /** True while, besides, nobody went elsewhere. */
+  /** True while the same book is open and no newer jump began, in whatever layout. */
+  sameJump(): () => boolean {
+    const sameBook = this.sameBook();
+    const jump = this._jumps;
+    return () => sameBook() && this._jumps === jump;
+  }
+
+  /** True while the same book is open in the same layout, and nobody went elsewhere. */
   samePlace(): () => boolean {
     const sameLayout = this.sameLayout();
     const navigation = this._navigationGeneration;

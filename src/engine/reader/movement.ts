@@ -1,6 +1,7 @@
 import type { EngineContext } from './engine_context.ts';
 import type { PageWindow } from './page_window.ts';
 import type { Position } from './position.ts';
+import type { Relayout } from './relayout.ts';
 import type { Sections } from './sections.ts';
 import type { TurnDirection } from './turn/turn_controller.ts';
 
@@ -19,6 +20,7 @@ export class Movement {
     private readonly _sections: Sections,
     private readonly _position: Position,
     private readonly _window: PageWindow,
+    private readonly _relayout: Relayout,
     private readonly _onArrived: () => void,
     private readonly _onSettled: () => void,
   ) {}
@@ -42,7 +44,6 @@ export class Movement {
     this._scroll(this._position.scrollOffset + pixels, 0);
   }
 
-
   /** To the top of the next section, or the end of the one before. */
   async moveSection(step: 1 | -1): Promise<boolean> {
     const isCurrent = this._stillHere();
@@ -61,6 +62,7 @@ export class Movement {
       );
       return true;
     }
+    this._sections.reportUnreadableBeyond(from, step);
     return false;
   }
 
@@ -86,7 +88,9 @@ export class Movement {
   }
 
   private _scroll(offset: number, least: number): void {
-    if (!this._context.geometry.value.flowing || !this._position.scrollTo(offset, least)) return;
+    // An offset of the old layout says nothing in the new one.
+    if (!this._context.geometry.value.flowing || this._relayout.isRunning) return;
+    if (!this._position.scrollTo(offset, least)) return;
     // The marks lie over the view, not in the text.
     const { hitRects, flashRects } = this._context.highlights;
     if (hitRects.length + flashRects.length > 0) this._context.highlights.clearAll();

@@ -53,9 +53,13 @@ export class Navigation {
 
   /** Counted from 1 through the whole book. False until the pages are counted. */
   async goToBookPage(number: number): Promise<boolean> {
-    const address = this._count.addressOf(number);
-    if (!address) return false;
-    return this._jump(address.section, () => this._layOutPage(address.section, address.page)).catch(() => false);
+    const section = this._count.addressOf(number)?.section;
+    if (section === undefined) return false;
+    return this._jump(section, async () => {
+      // Asked again in each layout.
+      const address = this._count.addressOf(number);
+      return address && this._layOutPage(address.section, address.page);
+    }).catch(() => false);
   }
 
   /** The section that a position names: by its id when the number leads elsewhere. */
@@ -92,21 +96,26 @@ export class Navigation {
     return page < layout.pages.length ? () => this._position.showPage({ section, page }) : undefined;
   }
 
-  /** Fails when the section can't be read, after telling of it. */
+  /** Fails when the section can't be read, after telling of it. A new layout on the way is no reason to stay. */
   private async _jump(section: number, prepare: () => Promise<(() => void) | undefined>): Promise<boolean> {
     const { generations, ready } = this._context;
-    generations.navigationStarted();
+    generations.jumpStarted();
     if (ready.value) this._context.pagesChanged();
-    const isCurrent = generations.samePlace();
+    const isNewest = generations.sameJump();
     let show: (() => void) | undefined;
-    try {
-      show = await prepare();
-    } catch (error) {
-      if (!isCurrent()) return false;
-      this._sections.reportUnreadable(section, section);
-      throw error;
-    }
-    if (!show || !isCurrent()) return false;
+    let sameLayout: () => boolean;
+    do {
+      sameLayout = generations.sameLayout();
+      try {
+        show = await prepare();
+      } catch (error) {
+        if (!isNewest()) return false;
+        this._sections.reportUnreadable(section, section);
+        throw error;
+      }
+      if (!isNewest()) return false;
+    } while (!sameLayout());
+    if (!show) return false;
     show();
     this._onArrived();
     return true;

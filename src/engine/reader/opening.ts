@@ -47,11 +47,12 @@ export async function startBook(
   }
 }
 
-/** Shows the first page. Starts again when the view or the settings change meanwhile. */
+/** Shows the first page. Goes there again when the view or the settings change meanwhile. */
 export async function showFirstPage(
   session: ReadingSession,
-  { geometry }: EngineContext,
+  title: string,
   place: OpeningPlace,
+  { geometry }: EngineContext,
   isCurrent: () => boolean,
 ): Promise<void> {
   for (let seen; seen !== geometry.value; ) {
@@ -63,6 +64,8 @@ export async function showFirstPage(
   }
   // What was painted on the way lacks the page's number.
   session.pictures.repaint();
+  // In the same step: whatever changes from now on has the page laid out anew.
+  session.start(title);
 }
 
 /** Where the reader was, else where the book begins. A chapter that can't be read is passed over. */

@@ -1,3 +1,4 @@
+import { debugLog, describeError } from '../../common/debug_log.ts';
 import { afterFrame } from './after_frame.ts';
 import type { EngineContext } from './engine_context.ts';
 import type { PagePictures } from './page_pictures.ts';
@@ -33,6 +34,7 @@ export class PageWindow {
       if (!stillValid()) return undefined;
       if (address) return address;
     }
+    this._sections.reportUnreadableBeyond(from.section, direction === 'next' ? 1 : -1);
     return undefined;
   }
 
@@ -62,7 +64,7 @@ export class PageWindow {
       if (!this._pictures.isReady(present)) this._pictures.rebuildCurrent();
       return this._pictures.current !== undefined && this._pictures.at(target) !== undefined;
     } catch (error) {
-      if (isCurrent()) logFailure('turn', error);
+      if (isCurrent()) debugLog(`Reader turn preparation: ${describeError(error)}`);
       return false;
     }
   }
@@ -80,7 +82,7 @@ export class PageWindow {
         if (address) sections.add(address.section);
       }
     } catch (error) {
-      if (isCurrent()) logFailure('spread', error);
+      if (isCurrent()) debugLog(`Reader spread preparation: ${describeError(error)}`);
       return;
     }
     this._sections.hold(sections);
@@ -140,8 +142,4 @@ export class PageWindow {
       appearance.paintSpec === paintSpec &&
       geometry.value === value;
   }
-}
-
-function logFailure(preparation: 'spread' | 'turn', error: unknown): void {
-  if (import.meta.env?.DEV) console.debug(`Reader ${preparation} preparation: ${error instanceof Error ? error.name : typeof error}`);
 }

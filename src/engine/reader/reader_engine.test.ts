@@ -81,6 +81,36 @@ test('the flow shows a place at its top, and the pages find it again', async () 
   expect([engine.scrollOffset, reader.text.slice(0, 3)]).toEqual([0, 'bp0']);
 });
 
+test('a flow that moves while it is laid out anew, and anew again, keeps its place', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  const scroll = new ReaderSettings({ pageMode: 'scroll' });
+  engine.applySettings(scroll);
+  await reader.open(testBook([chapter('a', 300)]));
+  await engine.goToHref('0.xhtml#ap200');
+  for (const fontSize of [21, 24, 28]) {
+    engine.applySettings(scroll.copyWith({ fontSize }));
+    engine.scrollTo(engine.scrollOffset + 10);
+  }
+  await reader.settle();
+  expect(reader.text).toMatch(/^ap200/);
+});
+
+test('a jump arrives although the view turns on the way, and the pages are numbered anew', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  await reader.open(testBook([chapter('a', 200), chapter('b', 200)]));
+  await engine.goToHref('0.xhtml#ap199');
+  await reader.count();
+  const jump = engine.goToHref('1.xhtml#bp150');
+  engine.attachViewport(tablet, 1);
+  expect(await jump).toBe(true);
+  expect(reader.text).toContain('bp150word0');
+  await reader.settle();
+  await reader.count();
+  expect(await engine.goToBookPage(1)).toBe(true);
+});
+
 test('a step of the scrolling text stops at the end of a chapter before it enters the next one', async () => {
   const reader = newReader();
   const { engine } = reader;
@@ -119,6 +149,14 @@ test('a chapter that cannot be read is passed over, and told of once', async () 
   await reader.count();
   expect([engine.bookPageTotal, device.preferences.keys()]).toEqual([2, []]);
   expect(reader.events.filter(({ kind }) => kind === 'sectionSkipped')).toEqual([{ kind: 'sectionSkipped', sectionIndex: 1 }]);
+
+  // Nothing that can be read follows.
+  const endless = { ...files };
+  delete endless['2.xhtml'];
+  await reader.open(zipSync(endless));
+  expect(await engine.next()).toBe(false);
+  await reader.settle();
+  expect(reader.events).toContainEqual({ kind: 'sectionSkipped', sectionIndex: 2 });
 
   // The reader was in it when it broke.
   await reader.open(damaged, { initialCfi: 'epubcfi(/6/4!/4/2/1:0)', initialFraction: 0.5 });

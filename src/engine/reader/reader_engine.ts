@@ -72,6 +72,7 @@ export class ReaderEngine {
     );
     this._settings = new ViewSettings(this._context, () => this._session);
     this._context.scheduler.isTurning = () => this.turnInProgress;
+    this._context.scheduler.isBlank = () => !this.ready.value;
   }
 
   // Opening and closing
@@ -99,8 +100,8 @@ export class ReaderEngine {
       book.layouts.onSectionComplete = (section) => session.sectionCompleted(section);
       this._session = session;
       step = '初始页排版失败';
-      await showFirstPage(session, this._context, { initialCfi, initialFraction }, isNewest);
-      session.start(book.info.title || fileName);
+      const place = { initialCfi, initialFraction };
+      await showFirstPage(session, book.info.title || fileName, place, this._context, isNewest);
       return book.info;
     } catch (error) {
       if (!isNewest()) throw superseded();

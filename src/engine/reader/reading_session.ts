@@ -65,10 +65,9 @@ export class ReadingSession {
     this.pictures = new PagePictures(context, sections, position, walk, painting);
     this.window = new PageWindow(context, sections, position, walk, this.pictures);
     this.navigation = new Navigation(context, book, sections, position, count, arrived);
-    this.movement = new Movement(context, sections, position, this.window, arrived, () => this._settled());
-    this.relayout = new Relayout(context, book, sections, position, this.pictures, this.navigation, () => {
-      this._laidOutAnew();
-    });
+    this.relayout = new Relayout(context, book, sections, position, this.pictures, this.navigation, arrived);
+    const settled = () => this._settled();
+    this.movement = new Movement(context, sections, position, this.window, this.relayout, arrived, settled);
     this.reporter = new LocationReporter(context, book, sections, position);
     this.locations = new LocationTable(context, book, (locations) => this.reporter.useLocations(locations));
     this.text = new VisibleText(context, book, sections, position, walk);
@@ -121,16 +120,13 @@ export class ReadingSession {
   }
 
   private _arrived(): void {
-    this.relayout.end();
+    const hasOtherPages = this.relayout.end();
     this._context.highlights.clearHit();
     if (!this._context.ready.value) return;
     this.pictures.rebuildCurrent();
     this.reporter.report();
     void this._prepareAround();
-  }
-
-  private _laidOutAnew(): void {
-    this._arrived();
+    if (!hasOtherPages) return;
     this.autoPaging.pagesMoved();
     void this.count.run();
   }

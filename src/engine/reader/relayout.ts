@@ -8,7 +8,7 @@ import type { Position } from './position.ts';
 import type { ReadingPlace } from './reading_place.ts';
 import type { Sections } from './sections.ts';
 
-/** Lays the book out anew for another geometry and stays where the reader is. */
+/** Shows the reader's place in another geometry, for which the book may have to be laid out anew. */
 export class Relayout {
   private _isRunning = false;
   private _finished: Promise<void> = Promise.resolve();
@@ -45,15 +45,18 @@ export class Relayout {
       return true;
     }
     if (place && before.flowing !== next.flowing && !this._isRunning) {
+      this._isRunning = true;
       this._position.showPlace(this._position.section, place, { keep: true });
       this._onArrived();
     }
     return false;
   }
 
-  /** A jump has arrived: its place counts. */
-  end(): void {
+  /** A place shows, be it another one that the reader went to meanwhile. False when none was waited for. */
+  end(): boolean {
+    const wasRunning = this._isRunning;
     this._isRunning = false;
+    return wasRunning;
   }
 
   private _isSamePages(before: PageGeometry, next: PageGeometry): boolean {

@@ -25,6 +25,8 @@ export class Sections {
   private readonly _reported = new Set<number>();
   /** Sections of pages that were made ready for a turn. */
   private _held: ReadonlySet<number> = new Set();
+  /** Sections that somebody waits for, once for each. */
+  private readonly _awaited: number[] = [];
   private readonly _isOpen: () => boolean;
 
   constructor(
@@ -151,18 +153,13 @@ export class Sections {
 
   /** Drops what lies farther than a section from the present one. Returns what stays. */
   evictFar(present: number): ReadonlySet<number> {
-    const kept = new Set([present, ...this._neighbors(present), ...this._held]);
+    const kept = new Set([present, ...this._neighbors(present), ...this._held, ...this._awaited]);
     for (const section of [...this._models.keys()]) {
       if (kept.has(section)) continue;
       this._models.delete(section);
       this._book.layouts.evict(section);
     }
     return kept;
-  }
-
-  private _neighbors(section: number): readonly number[] {
-    const both = [this.neighbor(section, -1), this.neighbor(section, 1)];
-    return both.filter((neighbor) => neighbor !== undefined);
   }
 
   /** Tells, once for each, which damaged sections were met on the way or at its end. */
@@ -174,13 +171,23 @@ export class Sections {
     }
   }
 
+  /** The same where nothing that can be read follows. */
+  reportUnreadableBeyond(section: number, step: 1 | -1): void {
+    this.reportUnreadable(section, step > 0 ? this._book.info.spine.length : 0);
+  }
+
+  private _neighbors(section: number): readonly number[] {
+    const both = [this.neighbor(section, -1), this.neighbor(section, 1)];
+    return both.filter((neighbor) => neighbor !== undefined);
+  }
+
   private async _layOut(section: number, until: Anchor | undefined): Promise<LaidOutSection> {
-    const sameLayout = this._context.generations.sameLayout();
-    for (;;) {
+    this._awaited.push(section);
+    try {
       const model = await this.loadModel(section);
-      const layout = await this._ensureLaidOut(model, 'urgent', until);
-      // Somebody may have dropped the section while it was being laid out, as it was far from the present one.
-      if (!sameLayout() || this._isHeld({ model, layout })) return { model, layout };
+      return { model, layout: await this._ensureLaidOut(model, 'urgent', until) };
+    } finally {
+      this._awaited.splice(this._awaited.indexOf(section), 1);
     }
   }
 
@@ -188,10 +195,6 @@ export class Sections {
     // Nobody would give up what a late step lays out for a closed book.
     if (!this._isOpen()) throw new BookWorkerException('disposed', 'worker disposed');
     return this._book.layouts.ensureLaidOut(model.index, model, this.spec, priority, { until });
-  }
-
-  private _isHeld({ model, layout }: LaidOutSection): boolean {
-    return this.layout(model.index) === layout;
   }
 
   private async _preload(section: number, priority: LayoutPriority): Promise<void> {

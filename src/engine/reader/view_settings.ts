@@ -55,9 +55,9 @@ export class ViewSettings {
     session.repaint();
   }
 
-  /** The pages that a turn shows are gone. An opening that is on its way to its first page goes on. */
+  /** The pages that a turn shows are gone. */
   private _endTurns(): void {
-    if (this._context.ready.value) this._context.generations.navigationStarted();
+    if (this._context.ready.value) this._context.generations.turnsEnded();
   }
 
   /** True when a new layout is on its way. */
