@@ -4,6 +4,7 @@ import { useOwned } from '../common/use_notifier.ts';
 import { useViewContext } from '../common/view_context.ts';
 import { IconButton, Spinner } from '../common/widgets/buttons.tsx';
 import { ErrorState } from '../common/widgets/error_state.tsx';
+import { showVunaToast } from '../common/widgets/vuna_toast.tsx';
 import { ReaderView } from '../engine/reader/views/reader_view.tsx';
 import { loadSkiaInBrowser } from '../skia/load_in_browser.ts';
 import styles from './plain_reader_page.module.css';
@@ -16,6 +17,12 @@ export function PlainReaderPage({ book, options }: { readonly book: BookToRead; 
   useEffect(() => {
     void state.open();
   }, [state]);
+  useEffect(() => {
+    return state.engine.events.listen(({ kind }) => {
+      if (kind !== 'sectionSkipped') return;
+      showVunaToast(context, context.tr('有一章无法读取，已跳过', 'A chapter could not be read and was skipped'));
+    });
+  }, [state, context]);
 
   const showsBar = state.showsBars || state.phase === 'failed';
   const { pageColor, textColor } = state.engine.paintSpec;
