@@ -1,6 +1,7 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
 import { ErrorState } from '../common/widgets/error_state.tsx';
 import { LoadingState } from '../common/widgets/loading_state.tsx';
+import { PageScaffold } from '../common/widgets/page_scaffold.tsx';
 
 export interface LazyPage<P> {
   (props: P): ReactNode;
@@ -25,7 +26,11 @@ export function lazyPage<P extends object>(importPage: () => Promise<ComponentTy
       );
     }, [state]);
     if (Page) return <Page {...props} />;
-    return state === 'failed' ? <ErrorState onRetry={() => setState('loading')} /> : <LoadingState />;
+    return (
+      <PageScaffold titleBlock="">
+        {state === 'failed' ? <ErrorState alone onRetry={() => setState('loading')} /> : <LoadingState />}
+      </PageScaffold>
+    );
   }
   return Object.assign(Lazy, { load });
 }

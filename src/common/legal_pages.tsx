@@ -53,11 +53,7 @@ function LegalPage({ address }: { readonly address: URL }) {
   return (
     <PageScaffold title={title} testId="legal-page">
       {state === 'waiting' && <LoadingState />}
-      {state === 'failed' && (
-        <div className={styles.failed}>
-          <ErrorState onRetry={retry} />
-        </div>
-      )}
+      {state === 'failed' && <ErrorState alone onRetry={retry} />}
       {/* A new frame for each address: one that changes its address would take a step of Back. */}
       {state === 'reachable' && <iframe key={source} className={styles.frame} src={source} title={title} />}
     </PageScaffold>

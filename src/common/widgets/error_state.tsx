@@ -9,13 +9,15 @@ export interface ErrorStateProps {
   readonly message?: string;
   readonly onRetry?: (() => void) | undefined;
   readonly retryTestId?: string;
+  /** Nothing else is on the page. */
+  readonly alone?: boolean;
 }
 
-export function ErrorState({ message = loadingFailed, onRetry, retryTestId }: ErrorStateProps) {
+export function ErrorState({ message = loadingFailed, onRetry, retryTestId, alone = false }: ErrorStateProps) {
   const { tr } = useViewContext();
   const text = message === loadingFailed ? tr(loadingFailed, 'Could not load. Check your connection.') : message;
   return (
-    <div className={styles.state} role="alert">
+    <div className={alone ? `${styles.state} ${styles.alone}` : styles.state} role="alert">
       <p className={styles.error}>{text}</p>
       <SecondaryActionButton label={tr('重试', 'Retry')} onTap={onRetry} testId={retryTestId} />
     </div>
