@@ -2,6 +2,8 @@ import type { AddressInfo } from 'node:net';
 import { preview } from 'vite';
 import { expect, test } from './testing.ts';
 
+test.use({ serviceWorkers: 'allow' });
+
 const testPage = 'e2e/pages/dictionaries.html';
 const ready = () => 'dictionaryTools' in window;
 

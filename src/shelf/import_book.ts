@@ -5,12 +5,9 @@ import { showVunaToast } from '../common/widgets/vuna_toast.tsx';
 import { bookImportErrorText } from '../data/import/import_messages.ts';
 import { inspectBookImportAsync, unwrapBookArchiveAsync } from '../data/import/import_worker.ts';
 import type { LibraryController } from '../data/library/library_controller.ts';
-import { pickFile } from '../platform/file_picker.ts';
 
-/** Lets the reader choose a file and puts it into the library, or says what is wrong with it. */
-export async function pickAndImportBook(context: ViewContext, library: LibraryController): Promise<void> {
-  const chosen = await pickFile();
-  if (!chosen) return;
+/** Puts a chosen file into the library, or says what is wrong with it. */
+export async function importBook(context: ViewContext, library: LibraryController, chosen: File): Promise<void> {
   try {
     const file = await unwrapBookArchiveAsync({ bytes: chosen, fileName: chosen.name });
     await library.importFile({ ...file, preview: await inspectBookImportAsync(file) });

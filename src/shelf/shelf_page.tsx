@@ -11,7 +11,8 @@ import { EmptyState } from '../common/widgets/empty_state.tsx';
 import { PageScaffold } from '../common/widgets/page_scaffold.tsx';
 import { importedBookAuthorForDisplay } from '../data/import/import_messages.ts';
 import type { LibraryBook } from '../data/library/library_book.ts';
-import { pickAndImportBook } from './import_book.ts';
+import { pickFile } from '../platform/file_picker.ts';
+import { importBook } from './import_book.ts';
 import { openBook } from './open_book.tsx';
 import { removeBook } from './remove_book.ts';
 import styles from './shelf_page.module.css';
@@ -24,9 +25,12 @@ export function ShelfPage() {
   const [importing, setImporting] = useState(false);
   const { books } = library;
 
-  const importBook = async () => {
+  const pickAndImport = async () => {
+    const chosen = await pickFile();
+    // Only now: older browsers don't tell when nothing was chosen.
+    if (!chosen) return;
     setImporting(true);
-    await pickAndImportBook(context, library);
+    await importBook(context, library, chosen);
     setImporting(false);
   };
 
@@ -35,7 +39,7 @@ export function ShelfPage() {
       <StorageNotice />
       <header className={styles.header}>
         <h1>{tr('阅读', 'Read')}</h1>
-        <TextButton label={tr('导入', 'Import')} busy={importing} onTap={importBook} testId="shelf-add" />
+        <TextButton label={tr('导入', 'Import')} busy={importing} onTap={pickAndImport} testId="shelf-add" />
       </header>
       {library.isRestored && books.length === 0 && (
         <div className={styles.empty}>

@@ -114,7 +114,7 @@ export function languageForEpubBytes(bytes: Uint8Array): string {
 }
 
 /** The first characters of the chapters' text, in the order of the archive. */
-export function sampleEpubText(bytes: Uint8Array): string {
+function sampleEpubText(bytes: Uint8Array): string {
   return orElse('', () => {
     const files = new ArchiveFiles(bytes);
     let sample = '';

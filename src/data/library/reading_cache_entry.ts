@@ -70,6 +70,6 @@ export class ReadingCacheEntry implements ReadingFields {
 }
 
 /** Stands for a book of which only the id is known. */
-export function placeholderSummary(id: string): BookSummary {
+function placeholderSummary(id: string): BookSummary {
   return new BookSummary({ id, status: 'active' });
 }
