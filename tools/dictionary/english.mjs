@@ -65,7 +65,8 @@ function fromSynonyms(word, rows) {
       const line = translation?.split('\n').find((each) => each.startsWith(labels[pos]));
       // Two steps from the data, a meaning is mostly another one.
       if (!line || derived) continue;
-      found.push(`${line.split('；').slice(0, 3).join('；')}（同 ${other}）`);
+      // Its other meanings are its own.
+      found.push(`${line.split('；')[0]}（同 ${other}）`);
       break;
     }
   }
