@@ -153,18 +153,18 @@ export class ImageStore {
     this._takeSource(path);
   }
 
-  /** Runs `use` with the file once all earlier work is done. Failures and dropped paths give undefined. */
+  /** Works on the file once all earlier work is done. Failures and dropped paths give undefined. */
   private _queue<T>(
     path: string,
     entry: Entry,
-    use: (bytes: Uint8Array<ArrayBuffer> | undefined) => Promise<T | undefined>,
+    work: (bytes: Uint8Array<ArrayBuffer> | undefined) => Promise<T | undefined>,
   ): Promise<T | undefined> {
     const run = async () => {
       if (!this._isCurrent(path, entry)) return undefined;
       const bytes = await this._read(path);
       if (!this._isCurrent(path, entry)) return undefined;
       try {
-        const result = await use(bytes);
+        const result = await work(bytes);
         return this._isCurrent(path, entry) ? result : undefined;
       } finally {
         if (bytes && this._isCurrent(path, entry)) this._keepSource(path, bytes);
