@@ -137,6 +137,30 @@ test('a damaged chapter is an error of its own section only', () => {
   expect(printBoxes(book.section(1).boxes)).toBe('body "b"');
 });
 
+const navigation = '<item id="nav" href="nav.html" properties="nav" media-type="application/xhtml+xml"/>';
+
+test.each([
+  ['a long chapter read over and over', { spine: '<itemref idref="a.html"/>'.repeat(20_000) }],
+  ['fallbacks from file to file', {
+    items: Array.from({ length: 50_000 }, (_, i) => `<item id="${i}" href="${i}" fallback="${i + 1}"/>`).join(''),
+  }],
+  ['an entry of the contents in countless pieces', { items: navigation }],
+])('hostile packages open soon: %s', (_, parts) => {
+  const nav = page(`<nav><ol><li>${'<b/>'.repeat(200_000)}<a href="a.html">A</a></li></ol></nav>`);
+  const book = epubOf({ 'book.opf': packageOf(['a.html'], parts), 'a.html': page('<p>x</p>'.repeat(50_000)), 'nav.html': nav });
+  expect(BookDocument.open(book).info.toc[0]!.href).toBe('a.html');
+}, 5000);
+
+test('a file without an id stands in for no other', () => {
+  const items = `<item href="p.png" media-type="image/png"/><item id="d" href="d.svg" media-type="image/svg+xml"/>
+    <item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>`;
+  const book = BookDocument.open(epubOf({
+    'book.opf': packageOf(['a.html'], { items }), 'a.html': page('<img src="d.svg"/>'), 'd.svg': '', 'p.png': '',
+    'toc.ncx': '<ncx><navMap><navPoint><navLabel><text>A</text></navLabel><content src="a.html"/></navPoint></navMap></ncx>',
+  }));
+  expect([...contents(book), printBoxes(book.section(0).boxes)]).toEqual(['0 A → a.html', 'img <d.svg>']);
+});
+
 test.each([
   ['no archive', strToU8('PK nothing')],
   ['no package', epubOf({ 'a.html': page('a') })],

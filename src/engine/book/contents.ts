@@ -22,7 +22,9 @@ export function readContents(
 
   const headings = readDocument(archive, navigation, readNavigation) ?? readDocument(archive, ncx, readNcx);
   if (!headings) {
-    return spine.map(({ index, href }) => ({ id: index, label: sectionLabel(archive, href), href, depth: 0 }));
+    // A file may stand in the reading order any number of times.
+    const labels = new Map([...new Set(spine.map(({ href }) => href))].map((href) => [href, sectionLabel(archive, href)]));
+    return spine.map(({ index, href }) => ({ id: index, label: labels.get(href)!, href, depth: 0 }));
   }
   return headings.map(({ label, href, depth }, id) => {
     const hash = href.indexOf('#');
@@ -67,13 +69,17 @@ function readNavigation(root: RElement): Heading[] {
 function readList(list: RElement, depth: number, headings: Heading[]): void {
   for (const item of childElements(list, 'li')) {
     const content = [...childElements(item)];
-    const own = content.filter((child) => child.tag !== 'ol' && child.tag !== 'ul');
+    const own = content.filter((child) => !isList(child));
     const link = own.map((child) => (child.tag === 'a' ? child : findElement(child, 'a'))).find((a) => a);
     const named = link ?? own[0];
     addHeading(headings, named ? labelOf(named) : '', link?.attributes['href'], depth, () => {
-      for (const child of content) if (!own.includes(child)) readList(child, depth + 1, headings);
+      for (const list of content.filter(isList)) readList(list, depth + 1, headings);
     });
   }
+}
+
+function isList({ tag }: RElement): boolean {
+  return tag === 'ol' || tag === 'ul';
 }
 
 /** A heading without a link of its own leads to the first one below it. */

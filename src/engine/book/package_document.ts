@@ -40,7 +40,8 @@ export function readPackage(archive: BookArchive): PackageDocument | undefined {
 
   const manifest = new Map<string, ManifestItem>();
   for (const item of childElements(findElement(root, 'manifest') ?? root, 'item')) {
-    const id = idOf(item.attributes['id']);
+    // Without an id of its own, nothing may take it for what an empty reference means.
+    const id = idOf(item.attributes['id']) || ` ${manifest.size}`;
     if (manifest.has(id)) continue;
     const resolved = ResourceResolver.resolve(entry.name, item.attributes['href'] ?? '');
     manifest.set(id, {

@@ -36,10 +36,13 @@ export function pictureFallbacks(manifest: Manifest): ReadonlyMap<string, string
   return fallbacks;
 }
 
+/** Longer than any real one. Ends loops, and chains through thousands of files. */
+const longestChain = 16;
+
 function fallbackChain(manifest: Manifest, first: ManifestItem | undefined): ManifestItem[] {
-  const chain = new Set<ManifestItem>();
-  for (let item = first; item && !chain.has(item); item = manifest.get(item.fallback)) chain.add(item);
-  return [...chain];
+  const chain: ManifestItem[] = [];
+  for (let item = first; item && chain.length < longestChain; item = manifest.get(item.fallback)) chain.push(item);
+  return chain;
 }
 
 function kindOf({ mediaType, path }: ManifestItem): FileKind {

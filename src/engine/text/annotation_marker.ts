@@ -1,5 +1,6 @@
 import type { BlockBox, InlineText, ParagraphBox } from '../box/boxes.ts';
 import type { Cfi, CfiStep } from '../cfi/cfi.ts';
+import type { TextPoint } from '../cfi/position_in_doc.ts';
 import { descendants, type RDocument, type RNode, type RText } from '../dom/node_tree.ts';
 
 /** Offsets into a block's text; the end is not part of it. */
@@ -10,12 +11,6 @@ export interface BlockRange {
 
 /** By block index: sorted, and joined where they touch. */
 export type AnnotationRanges = ReadonlyMap<number, readonly BlockRange[]>;
-
-export interface TextPoint {
-  readonly node: RText;
-  /** Into the node's raw text. */
-  readonly offset: number;
-}
 
 interface LaidOutBoxes {
   readonly sectionIndex: number;

@@ -49,8 +49,8 @@ export function* locateContents(
   for (const [i, { href }] of book.info.toc.entries()) {
     const section = sections[i]!;
     const id = fragmentOf(href);
-    if (id && section >= 0 && model?.index !== section) {
-      model = readSection(book, section);
+    if (id && section >= 0) {
+      if (model?.index !== section) model = readSection(book, section);
       yield;
     }
     const { leaf, offset } = (id && model?.index === section && positionOfId(model, id)) || { leaf: 0, offset: 0 };

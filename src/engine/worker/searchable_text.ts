@@ -52,16 +52,19 @@ function visibleText({ items }: ParagraphBox, leafOffsets?: number[]): string {
   let text = '';
   let leafOffset = 0;
   let afterBreak = false;
+  // Looking at the end of a text that still grows would copy it every time.
+  let last = '';
   for (const item of items) {
     if (item.kind === 'break') afterBreak = true;
     if (item.kind !== 'text') continue;
     if (item.rawStart >= 0 && !isReading(item.node)) {
-      if (afterBreak && text !== '' && !(isCjk(text.at(-1)!) && isCjk(item.text[0]!))) {
+      if (afterBreak && last !== '' && !(isCjk(last) && isCjk(item.text[0]!))) {
         text += ' ';
         leafOffsets?.push(leafOffset);
       }
       afterBreak = false;
       text += item.text;
+      last = item.text.at(-1)!;
       if (leafOffsets) for (let i = 0; i < item.text.length; i++) leafOffsets.push(leafOffset + i);
     }
     leafOffset += item.text.length;

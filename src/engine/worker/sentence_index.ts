@@ -1,9 +1,9 @@
+import type { ParagraphBox } from '../box/boxes.ts';
 import { Cfi } from '../cfi/cfi.ts';
 import { CfiMapper } from '../cfi/cfi_mapper.ts';
 import { pointInLeaf, positionInDoc, type LeafPosition } from '../cfi/position_in_doc.ts';
-import type { ParagraphBox } from '../box/boxes.ts';
-import { ReadingText, trimRange } from '../reader/reading_text.ts';
 import { PlatformTextSegmenter } from '../text/platform_text_segmenter.ts';
+import { ReadingText, trimRange } from '../text/reading_text.ts';
 import { emptySentenceNav, type SentenceNav, type SentenceNavItem } from './book_jobs.ts';
 import type { JobProgress } from './book_messages.ts';
 import { linearSections, readSection, type BookSections } from './book_sections.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { InlineItem, ParagraphBox } from '../box/boxes.ts';
-import type { Segment } from '../text/text_segmenter.ts';
+import type { Segment } from './text_segmenter.ts';
 import { ReadingText, trimRange, wordAt } from './reading_text.ts';
 
 function paragraph(...items: (string | 'break')[]): ParagraphBox {

@@ -1,0 +1,93 @@
+import type { ParagraphBox } from '../box/boxes.ts';
+import type { Segment } from './text_segmenter.ts';
+
+/** Offsets into a text; the end is not part of it. */
+export interface TextRange {
+  readonly start: number;
+  readonly end: number;
+}
+
+const softHyphen = '\u00ad';
+/** Marks belong to the letter they stand on. */
+const wordCharacter = /[\p{L}\p{N}\p{M}]/u;
+
+/**
+ * A paragraph's text as it is read: a line break or picture is a blank between words, soft hyphens are left out.
+ * Ranges lead back to the block's own text, which lacks the blanks and has the hyphens.
+ */
+export class ReadingText {
+  readonly text: string;
+  /** Where each character lies in the block's text. The blanks have no length there. */
+  private readonly _starts: readonly number[];
+  private readonly _ends: readonly number[];
+
+  constructor(paragraph: ParagraphBox) {
+    const starts: number[] = [];
+    const ends: number[] = [];
+    let text = '';
+    let offset = 0;
+    for (const item of paragraph.items) {
+      if (item.kind !== 'text') {
+        text += ' ';
+        starts.push(offset);
+        ends.push(offset);
+        continue;
+      }
+      for (let i = 0; i < item.text.length; i++, offset++) {
+        if (item.text[i] === softHyphen) continue;
+        text += item.text[i];
+        starts.push(offset);
+        ends.push(offset + 1);
+      }
+    }
+    this.text = text;
+    this._starts = starts;
+    this._ends = ends;
+  }
+
+  /** The first character at or after an offset of the block's text. */
+  indexOf(blockOffset: number): number {
+    const index = this._ends.findIndex((end) => end > blockOffset);
+    return index < 0 ? this.text.length : index;
+  }
+
+  /** What is read of a range of the block's text. */
+  slice(block: TextRange): string {
+    const end = this._starts.findIndex((start) => start >= block.end);
+    return this.text.slice(this.indexOf(block.start), end < 0 ? undefined : end);
+  }
+
+  /** A range of this text, not empty, as a range of the block's text. */
+  blockRange({ start, end }: TextRange): TextRange {
+    return { start: this._starts[start]!, end: this._ends[end - 1]! };
+  }
+}
+
+/** The range without white space at its ends; undefined when nothing is left. */
+export function trimRange(text: string, { start, end }: TextRange): TextRange | undefined {
+  const part = text.slice(start, end);
+  const trimmed = part.trim().length;
+  const from = start + part.length - part.trimStart().length;
+  return trimmed > 0 ? { start: from, end: from + trimmed } : undefined;
+}
+
+/** The segment that holds the position, else the last one that starts before it. */
+export function segmentAt(segments: readonly Segment[], position: number): Segment | undefined {
+  return (
+    segments.find(({ start, end }) => start <= position && position < end) ??
+    segments.findLast(({ start }) => start <= position)
+  );
+}
+
+/** The word at a position; on a blank or a mark after a word, that word. */
+export function wordAt(text: string, words: readonly Segment[], position: number): TextRange | undefined {
+  let word = segmentAt(words, position);
+  if (word && !word.isWordLike) word = words.findLast((each) => each.isWordLike && each.end <= word!.start);
+  if (!word) return undefined;
+  const characters = Array.from(text.slice(word.start, word.end));
+  const first = characters.findIndex((each) => wordCharacter.test(each));
+  const last = characters.findLastIndex((each) => wordCharacter.test(each));
+  if (first < 0) return undefined;
+  const start = word.start + characters.slice(0, first).join('').length;
+  return { start, end: start + characters.slice(first, last + 1).join('').length };
+}
