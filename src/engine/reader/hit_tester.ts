@@ -5,10 +5,10 @@ import { pointInLeaf } from '../cfi/position_in_doc.ts';
 import type { LeafBlock } from '../dom/section_text.ts';
 import type { BlockLayout } from '../layout/block_layout.ts';
 import type { PageFragment } from '../layout/page_layout.ts';
+import { ReadingText, segmentAt, type TextRange, trimRange, wordAt } from '../text/reading_text.ts';
 import type { TextSegmenter } from '../text/text_segmenter.ts';
 import type { SectionModel } from '../worker/section_model.ts';
 import { bodyLanguage, contextOf, markedLanguage } from './passage_language.ts';
-import { ReadingText, segmentAt, type TextRange, trimRange, wordAt } from './reading_text.ts';
 import type { ReadingTextRange } from './reading_text_range.ts';
 import { overlaps, rangeBoxes, type TextFragment, textFragmentsOf, textOfLine } from './text_fragments.ts';
 

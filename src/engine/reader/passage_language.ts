@@ -1,8 +1,8 @@
 import { normalizeBookLanguage } from '../../common/book_language.ts';
 import type { InlineText, ParagraphBox } from '../box/boxes.ts';
 import type { RElement } from '../dom/node_tree.ts';
+import type { ReadingText, TextRange } from '../text/reading_text.ts';
 import { RuleTextSegmenter } from '../text/rule_text_segmenter.ts';
-import type { ReadingText, TextRange } from './reading_text.ts';
 
 /** How much text around a passage may speak for its language, and how much of the passage itself. */
 const contextMargin = 512;

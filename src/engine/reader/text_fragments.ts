@@ -2,7 +2,7 @@ import { type Offset, type Rect, shiftRect } from '../../common/geometry.ts';
 import type { ParagraphBox } from '../box/boxes.ts';
 import type { BlockLayout } from '../layout/block_layout.ts';
 import type { PageFragment } from '../layout/page_layout.ts';
-import type { TextRange } from './reading_text.ts';
+import type { TextRange } from '../text/reading_text.ts';
 
 /** Boxes that share less than this, on either axis, only touch. */
 const leastOverlap = 1;

@@ -1,4 +1,4 @@
-import { ReadingText } from '../reading_text.ts';
+import { ReadingText } from '../../text/reading_text.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import { textFragmentsOf, textOfLine } from '../text_fragments.ts';
 
