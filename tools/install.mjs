@@ -21,7 +21,7 @@ export function installPackages() {
   if (isInstalled()) return;
   // Tools print their answer on standard output, and nothing else.
   console.error('Installing packages …');
-  const { status } = spawnSync('npm', ['ci'], { stdio: ['inherit', 2, 2] });
+  const { status } = spawnSync('npm', ['ci', '--loglevel=error'], { stdio: ['inherit', 2, 2] });
   if (status !== 0) {
     console.error('The packages could not be installed. Check the connection to the package registry.');
     process.exit(1);
