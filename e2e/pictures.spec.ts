@@ -57,15 +57,19 @@ test('the picture in the README', async ({ page }, { config }) => {
   test.skip(!/all|changed/.test(config.updateSnapshots), 'drawn anew with: npm run e2e -- pictures --update-snapshots');
   const pictures: string[] = [];
   const take = async () => pictures.push((await page.screenshot({ animations: 'disabled' })).toString('base64'));
-  await page.goto('/');
-  await expect(page.getByTestId('privacy-card')).toBeVisible();
-  await take();
   await startApp(page);
-  await expect(page.locator('[data-testid^="shelf-tile-"]')).toBeVisible();
+  const guide = page.locator('[data-testid^="shelf-tile-"]');
+  await expect(guide.locator('canvas')).toBeVisible();
   await take();
-  await page.getByTestId('tab-me').click();
-  await page.getByTestId('settings-interface-language').click();
+  await guide.click();
+  const text = page.getByTestId('reader-text');
+  await expect(text).toContainText('User Guide', { timeout: 20_000 });
   await page.waitForTimeout(500);
+  await take();
+  for (let pages = 0; pages < 2; pages++) {
+    await page.keyboard.press('PageDown');
+    await page.waitForTimeout(1500);
+  }
   await take();
 
   await page.setViewportSize({ width: 1290, height: 896 });
