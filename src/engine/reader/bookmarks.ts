@@ -1,12 +1,12 @@
 import type { TocEntry } from '../book/book_info.ts';
 import { Cfi } from '../cfi/cfi.ts';
+import type { SectionLayout } from '../layout/section_layout.ts';
 import type { SectionModel } from '../worker/section_model.ts';
-import type { EngineContext } from './engine_context.ts';
 import { pageOfPlace } from './layout_place.ts';
 import { elementOfFragment, splitHref } from './links.ts';
 import type { Navigation } from './navigation.ts';
 import type { OpenBook } from './open_book.ts';
-import { placeOfPoint, placeOfTarget, type ReadingPlace } from './reading_place.ts';
+import { placeOfTarget, type ReadingPlace } from './reading_place.ts';
 import type { Sections } from './sections.ts';
 import type { VisibleText } from './visible_text.ts';
 import type { WholeBookCount } from './whole_book_count.ts';
@@ -20,7 +20,6 @@ export interface BookmarkDescription {
 /** Says where in the book a saved position lies. */
 export class Bookmarks {
   constructor(
-    private readonly _context: EngineContext,
     private readonly _book: OpenBook,
     private readonly _sections: Sections,
     private readonly _navigation: Navigation,
@@ -33,19 +32,16 @@ export class Bookmarks {
     const cfi = Cfi.tryParse(text);
     const section = cfi && this._navigation.sectionOf(cfi);
     if (section === undefined) return undefined;
-    const sameLayout = this._context.generations.sameLayout();
-    const placeIn = (model: SectionModel) => placeOfPoint(model, this._sections.mapper(model).resolve(cfi!));
+    const describe = (model: SectionModel, layout?: SectionLayout) => {
+      const place = this._sections.placeOf(model, cfi!);
+      const page = layout && this._count.numberOf({ section, page: pageOfPlace(model, layout, place) });
+      return { page, tocId: this._chapterAt(model, place) };
+    };
     try {
-      const model = await this._sections.peekModel(section);
-      const tocId = this._chapterAt(model, placeIn(model));
-      const isCounted = this._count.pages !== undefined && this._sections.isRead(section);
-      const local = isCounted
-        ? await this._sections.inspect(section, (laidOut) => {
-            return pageOfPlace(laidOut.model, laidOut.layout, placeIn(laidOut.model));
-          })
-        : undefined;
-      if (!sameLayout()) return undefined;
-      return { page: local === undefined ? undefined : this._count.numberOf({ section, page: local }), tocId };
+      // Its page has no number before the pages are counted, nor outside the reading order.
+      const hasNumber = this._count.pages !== undefined && this._sections.isRead(section);
+      if (!hasNumber) return describe(await this._sections.peekModel(section));
+      return await this._sections.inspect(section, ({ model, layout }) => describe(model, layout));
     } catch {
       return undefined;
     }
@@ -55,8 +51,7 @@ export class Bookmarks {
     const cfi = Cfi.tryParse(text);
     const section = cfi && this._navigation.sectionOf(cfi);
     const model = section === undefined ? undefined : this._sections.model(section);
-    if (!model) return false;
-    return this._text.shows(model.index, placeOfPoint(model, this._sections.mapper(model).resolve(cfi!)));
+    return model !== undefined && this._text.shows(model.index, this._sections.placeOf(model, cfi!));
   }
 
   /** The last entry at or before the place; of several at one place the deepest. */

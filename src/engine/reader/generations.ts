@@ -78,10 +78,10 @@ export class Generations {
     return () => sameLayout() && this._navigationGeneration === navigation;
   }
 
-  /** True while, in the same layout, no newer preparation began. */
+  /** True while, besides, no newer preparation began. */
   sameWindow(): () => boolean {
-    const sameLayout = this.sameLayout();
+    const samePlace = this.samePlace();
     const window = this._windowGeneration;
-    return () => sameLayout() && this._windowGeneration === window;
+    return () => samePlace() && this._windowGeneration === window;
   }
 }

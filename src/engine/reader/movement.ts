@@ -48,22 +48,16 @@ export class Movement {
   async moveSection(step: 1 | -1): Promise<boolean> {
     const isCurrent = this._stillHere();
     const from = this._position.section;
-    for (let next = this._sections.neighbor(from, step); next !== undefined; next = this._sections.neighbor(next, step)) {
-      try {
-        await (step > 0 ? this._sections.layOutPage(next, 1) : this._sections.layOut(next));
-      } catch {
-        if (!isCurrent()) return false;
-        continue;
-      }
-      if (!isCurrent()) return false;
-      const section = next;
-      this._arrive(from, section, () =>
-        step > 0 ? this._position.showPage({ section, page: 0 }) : this._position.showFlowEnd(section),
-      );
-      return true;
+    const section = (await this._sections.enterNeighbor(from, step).catch(() => undefined))?.model.index;
+    if (!isCurrent()) return false;
+    if (section === undefined) {
+      this._sections.reportUnreadableBeyond(from, step);
+      return false;
     }
-    this._sections.reportUnreadableBeyond(from, step);
-    return false;
+    this._arrive(from, section, () =>
+      step > 0 ? this._position.showPage({ section, page: 0 }) : this._position.showFlowEnd(section),
+    );
+    return true;
   }
 
   dispose(): void {
@@ -107,7 +101,7 @@ export class Movement {
 
   private _stillHere(): () => boolean {
     const samePlace = this._context.generations.samePlace();
-    const { moves } = this._position;
-    return () => samePlace() && this._position.moves === moves;
+    const stillShows = this._position.stillShows();
+    return () => samePlace() && stillShows();
   }
 }

@@ -6,7 +6,7 @@ import type { EngineContext } from './engine_context.ts';
 import { elementOfFragment, isExternal, splitHref } from './links.ts';
 import type { OpenBook } from './open_book.ts';
 import type { Position } from './position.ts';
-import { placeAtFraction, placeOfPoint, placeOfTarget, type ReadingPlace } from './reading_place.ts';
+import { placeAtFraction, placeOfTarget, type ReadingPlace } from './reading_place.ts';
 import type { Sections } from './sections.ts';
 import type { WholeBookCount } from './whole_book_count.ts';
 
@@ -36,7 +36,7 @@ export class Navigation {
     const cfi = Cfi.tryParse(text);
     const section = cfi && this.sectionOf(cfi);
     if (section === undefined) return false;
-    return this._goTo(section, (model) => placeOfPoint(model, this._sections.mapper(model).resolve(cfi!)));
+    return this._goTo(section, (model) => this._sections.placeOf(model, cfi!));
   }
 
   /** A link as the hit tester gives it: seen from the archive's root. One without a fragment means the chapter's top. */

@@ -34,18 +34,8 @@ export class PageWalk {
       if (!isValid()) return undefined;
       if (page + 1 < layout.pages.length) return { section, page: page + 1 };
     }
-    for (let next = this._sections.neighbor(section, step); next !== undefined; ) {
-      try {
-        const { layout } = await (step > 0 ? this._sections.layOutPage(next, 0) : this._sections.layOut(next));
-        return isValid() ? { section: next, page: step > 0 ? 0 : layout.pages.length - 1 } : undefined;
-      } catch (error) {
-        if (!isValid()) return undefined;
-        // A section that can't be read is no neighbour any more.
-        if (this._sections.isRead(next)) throw error;
-        next = this._sections.neighbor(next, step);
-      }
-    }
-    return undefined;
+    const next = await this._sections.enterNeighbor(section, step);
+    return next && { section: next.model.index, page: step > 0 ? 0 : next.layout.pages.length - 1 };
   }
 
   /** The same from what is laid out already; undecided where that doesn't say. */

@@ -93,11 +93,10 @@ export class PageWindow {
   /** As far as they are laid out. */
   async paintNeighbors(): Promise<void> {
     if (this._context.geometry.value.flowing) return;
-    const sameLayout = this._context.generations.sameLayout();
-    const { moves } = this._position;
+    const stillShows = this._position.stillShows();
     for (const direction of ['next', 'prev'] as const) {
       await afterFrame();
-      if (!sameLayout() || this._position.moves !== moves) return;
+      if (!stillShows()) return;
       const address = this.neighbor(direction);
       if (address) this._pictures.at(address);
     }
@@ -128,18 +127,10 @@ export class PageWindow {
 
   /** Overtakes earlier preparations. The check fails once anything that shows may have changed. */
   private _begin(): () => boolean {
-    const { generations, geometry, appearance } = this._context;
+    const { generations } = this._context;
     generations.windowStarted();
     const sameWindow = generations.sameWindow();
-    const samePlace = generations.samePlace();
-    const { moves } = this._position;
-    const { paintSpec } = appearance;
-    const { value } = geometry;
-    return () =>
-      sameWindow() &&
-      samePlace() &&
-      this._position.moves === moves &&
-      appearance.paintSpec === paintSpec &&
-      geometry.value === value;
+    const stillShows = this._position.stillShows();
+    return () => sameWindow() && stillShows();
   }
 }

@@ -22,6 +22,7 @@ export class Position {
   private _page = 0;
   private _scrollOffset = 0;
   private _kept: ReadingPlace | undefined;
+  /** Rises whenever something else may show. */
   private _moves = 0;
   /** The flow stands below what is laid out so far. */
   private _isAhead = false;
@@ -39,9 +40,11 @@ export class Position {
     return this._scrollOffset;
   }
 
-  /** Rises whenever something else may show. */
-  get moves(): number {
-    return this._moves;
+  /** A check for work that waits: true while the same text shows at the same place. */
+  stillShows(): () => boolean {
+    const sameLayout = this._context.generations.sameLayout();
+    const moves = this._moves;
+    return () => sameLayout() && this._moves === moves;
   }
 
   get address(): PageAddress {

@@ -17,6 +17,9 @@ const books = [
   'idpf/epub30-test-0100.epub',
 ];
 
+/** None of these leads the reader elsewhere. */
+const changes = ['resize', 'insets', 'font', 'indent', 'theme', 'mode', 'layout', 'mark', 'prepare'];
+
 /** The same numbers for the same seed. */
 function randomOf(seed: number): () => number {
   let state = seed;
@@ -70,17 +73,18 @@ test.skipIf(!corpus).each(books)('a hundred and thirty random things in %s', asy
   };
 
   const done: string[] = [];
+  const running: unknown[] = [];
   let scrolled = false;
   try {
     await reader.open(bytes);
     for (let i = 0; i < 130; i++) {
       const name = pick(Object.keys(actions));
       done.push(name);
-      const result = actions[name]!();
+      running.push(actions[name]!());
       // Some things come one upon the other.
       scrolled ||= ['scroll', 'next', 'prev', 'autoPage'].includes(name);
       if (random() < 0.5) continue;
-      await result;
+      await Promise.all(running.splice(0));
       if (!engine.isOpen) await reopen();
       engine.stopAutoPage();
       await reader.settle({ scrolled });
@@ -89,6 +93,13 @@ test.skipIf(!corpus).each(books)('a hundred and thirty random things in %s', asy
       const missing = sectionIndex === engine.sectionIndex ? reader.missingAt(cfi) : `section ${sectionIndex}`;
       expect(missing, `${missing} at ${cfi} is not on the page after ${done.join(', ')}`).toBeUndefined();
       expect(engine.isFlowing || engine.currentPicture !== undefined, `a picture after ${done.join(', ')}`).toBe(true);
+      if (random() < 0.7) continue;
+      for (let n = Math.floor(random() * 5); n > 0; n--) {
+        done.push(pick(changes));
+        actions[done.at(-1)!]!();
+      }
+      await reader.settle();
+      expect(engine.lastLocation!.cfi, `the place is kept after ${done.join(', ')}`).toBe(cfi);
     }
     expect(reader.events.filter((event) => event.kind === 'error')).toEqual([]);
   } finally {

@@ -72,7 +72,7 @@ export class ReadingSession {
     this.locations = new LocationTable(context, book, (locations) => this.reporter.useLocations(locations));
     this.text = new VisibleText(context, book, sections, position, walk);
     this.flashes = new TextFlashes(context, book, sections, this.navigation, this.text);
-    this.bookmarks = new Bookmarks(context, book, sections, this.navigation, count, this.text);
+    this.bookmarks = new Bookmarks(book, sections, this.navigation, count, this.text);
     this.search = new BookSearch(context, book);
     this.autoPaging = new AutoPaging(context, position, this.movement, this.text, turnPage, (scrollsByItself) => {
       this.relayout.change(context.geometry.value.copyWith({ scrollsByItself }));
@@ -137,11 +137,11 @@ export class ReadingSession {
   }
 
   private async _prepareAround(): Promise<void> {
-    const { section, moves } = this.position;
-    const sameLayout = this._context.generations.sameLayout();
+    const { section } = this.position;
+    const stillShows = this.position.stillShows();
     void this.window.prepareAround();
     await afterFrame();
-    if (!sameLayout() || this.position.moves !== moves) return;
+    if (!stillShows()) return;
     this.pictures.dropFar(this.sections.evictFar(section));
     this.sections.preloadAround(section);
     await this._images.fetch();

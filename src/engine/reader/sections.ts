@@ -1,3 +1,4 @@
+import type { Cfi } from '../cfi/cfi.ts';
 import { CfiMapper } from '../cfi/cfi_mapper.ts';
 import type { RDocument } from '../dom/node_tree.ts';
 import type { LayoutPriority } from '../layout/layout_scheduler.ts';
@@ -9,7 +10,7 @@ import type { SectionModel } from '../worker/section_model.ts';
 import type { EngineContext } from './engine_context.ts';
 import { pageOfPlace } from './layout_place.ts';
 import type { OpenBook } from './open_book.ts';
-import { blockOfPlace, type ReadingPlace } from './reading_place.ts';
+import { blockOfPlace, placeOfPoint, type ReadingPlace } from './reading_place.ts';
 
 export interface LaidOutSection {
   readonly model: SectionModel;
@@ -44,6 +45,11 @@ export class Sections {
     let mapper = this._mappers.get(document);
     if (!mapper) this._mappers.set(document, (mapper = new CfiMapper(document, index)));
     return mapper;
+  }
+
+  /** What a position names in the section; the nearest place when there is nothing exactly there. */
+  placeOf(model: SectionModel, cfi: Cfi): ReadingPlace {
+    return placeOfPoint(model, this.mapper(model).resolve(cfi));
   }
 
   /** As far as the section is laid out for the present geometry. */
@@ -121,6 +127,23 @@ export class Sections {
       const laidOut = await this._layOut(section, next);
       if (!sameLayout()) return laidOut;
     }
+  }
+
+  /**
+   * The nearest section that can be read, as far as it shows first when a reader comes from this one. Undefined at
+   * either end of the book.
+   */
+  async enterNeighbor(from: number, step: 1 | -1): Promise<LaidOutSection | undefined> {
+    const firstScreen = this._context.geometry.value.flowing ? 1 : 0;
+    for (let next = this.neighbor(from, step); next !== undefined; next = this.neighbor(next, step)) {
+      try {
+        return await (step > 0 ? this.layOutPage(next, firstScreen) : this.layOut(next));
+      } catch (error) {
+        // A section that can't be read is no neighbour any more.
+        if (this.isRead(next)) throw error;
+      }
+    }
+    return undefined;
   }
 
   /**

@@ -1,10 +1,10 @@
 import { Cfi } from '../cfi/cfi.ts';
-import { type LeafPosition, positionInDoc } from '../cfi/position_in_doc.ts';
+import { segmentAt, trimRange } from '../text/reading_text.ts';
 import type { SectionModel } from '../worker/section_model.ts';
 import type { EngineContext } from './engine_context.ts';
 import type { Navigation } from './navigation.ts';
 import type { OpenBook } from './open_book.ts';
-import { segmentAt, trimRange } from './reading_text.ts';
+import type { ReadingPlace } from './reading_place.ts';
 import type { Sections } from './sections.ts';
 import type { VisibleText } from './visible_text.ts';
 
@@ -23,7 +23,8 @@ export class TextFlashes {
     const target = await this._goTo(text);
     if (!target?.cfi.end) return;
     const { model, cfi, start } = target;
-    const end = this._positionOf(model, `${Cfi.stepsToString(cfi.packagePath)}!${Cfi.stepsToString(cfi.end!)}`);
+    const endPoint = Cfi.tryParse(`${Cfi.stepsToString(cfi.packagePath)}!${Cfi.stepsToString(cfi.end!)}`);
+    const end = endPoint && this._sections.placeOf(model, endPoint);
     const to = end?.leaf === start.leaf ? end.offset : model.text.leaves[start.leaf]!.text.length;
     this._context.highlights.flashSearch(
       this._text.boxesOf(model.index, start.leaf, { start: start.offset, end: to }),
@@ -45,19 +46,12 @@ export class TextFlashes {
 
   private async _goTo(
     text: string,
-  ): Promise<{ readonly model: SectionModel; readonly cfi: Cfi; readonly start: LeafPosition } | undefined> {
+  ): Promise<{ readonly model: SectionModel; readonly cfi: Cfi; readonly start: ReadingPlace } | undefined> {
     const cfi = Cfi.tryParse(text);
     if (!cfi || !(await this._navigation.goToCfi(text))) return undefined;
     const section = this._navigation.sectionOf(cfi);
     const model = section === undefined ? undefined : this._sections.model(section);
-    const start = model && this._positionOf(model, text);
+    const start = model && this._sections.placeOf(model, cfi);
     return start && model.text.leaves[start.leaf] ? { model, cfi, start } : undefined;
-  }
-
-  private _positionOf(model: SectionModel, text: string): LeafPosition | undefined {
-    const cfi = Cfi.tryParse(text);
-    if (!cfi) return undefined;
-    const { node, offset } = this._sections.mapper(model).resolve(cfi);
-    return positionInDoc(model, node, offset);
   }
 }

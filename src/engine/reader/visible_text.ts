@@ -2,6 +2,7 @@ import { type Offset, type Rect, rect, rectWidth, shiftRect } from '../../common
 import { ResourceResolver } from '../book/resource_resolver.ts';
 import type { BlockLayout } from '../layout/block_layout.ts';
 import type { PageFragment } from '../layout/page_layout.ts';
+import type { TextRange } from '../text/reading_text.ts';
 import { boundingRect, groupLineRects } from './auto_page_guide.ts';
 import type { EngineContext } from './engine_context.ts';
 import type { HitMessage } from './hit_message.ts';
@@ -12,7 +13,6 @@ import type { OpenBook } from './open_book.ts';
 import type { PageWalk } from './page_walk.ts';
 import type { PageAddress, Position } from './position.ts';
 import type { ReadingPlace } from './reading_place.ts';
-import type { TextRange } from './reading_text.ts';
 import type { Sections } from './sections.ts';
 import { rangeBoxes, textFragmentsOf } from './text_fragments.ts';
 
@@ -58,14 +58,12 @@ export class VisibleText {
   }
 
   tester(fragments: readonly PageFragment[]): HitTester {
-    const sameLayout = this._context.generations.sameLayout();
-    const { moves } = this._position;
     return new HitTester({
       fragments,
       segmenter: this._context.segmenter,
       bookLanguage: this._book.language,
       sectionOf: (block) => this._sectionOf(block),
-      stillShows: () => sameLayout() && this._position.moves === moves,
+      stillShows: this._position.stillShows(),
     });
   }
 
