@@ -46,7 +46,14 @@ test.each([
   ['details', '<details><summary>a</summary>b</details>', 'summary "a"\ndetails "b"'],
   ['hidden', 'a<p hidden="">b</p><i style="display:none">c</i><script>d</script><i style="visibility:hidden">e</i>',
     'body "a"'],
+  ['drawn lines',
+    '<svg><text>a<tspan x="0" dy="20">b</tspan><tspan dy="5">2</tspan><tspan x="0" y="9">c</tspan></text></svg>',
+    'text "a⏎b2⏎c"'],
   ['rule', '<p>a</p><hr/>', 'p "a"\nhr 0/8/0/8 ---'],
+  ['what stands beside a text',
+    `<p>one,<i style="float:right">10</i></p><p><i style="float:left">2</i>two</p>
+      <p><i style="float:left;display:block">T</i>hree</p>`,
+    'p "one,{ }10"\np "2{ }two"\np "Three"'],
 ])('%s', (_, body, expected) => {
   expect(print(body)).toBe(expected);
 });

@@ -46,6 +46,8 @@ interface Row {
 
 const listTags = new Set(['ol', 'ul', 'menu', 'dir']);
 const rowTags = new Set(['tr', 'thead', 'tbody', 'tfoot']);
+/** The large letter that begins a chapter, perhaps with a quotation mark or apostrophe. */
+const initial = /^[^\p{L}\p{N}]{0,2}\p{L}\p{M}*['’]?$/u;
 const rightToLeft = /^(?:ar|he|iw|fa|ur|yi|ji|ps|sd|ug|dv|ckb|syr)(?:-|$)/i;
 
 class BoxBuilder {
@@ -80,13 +82,18 @@ class BoxBuilder {
     const style = this._options.cascade.styleOf(element, outer.element);
     if (style.display === 'none') return;
     const context = this._contextIn(element, style, outer);
-    if (style.display !== 'inline') {
+    const isInitial = style.floats && this._paragraph.isEmpty && initial.test(plainText(element));
+    if (style.display !== 'inline' && !isInitial) {
       this._readBlock(element, context);
     } else if ((style.breakBefore || style.breakAfter) && !this._inCell && isEmpty(element)) {
       this._closeParagraph(outer);
       this._flow.addPageBreak(element);
     } else {
+      // A line's number or a note in the margin; an initial belongs to its word.
+      const isApart = style.floats && !isInitial;
+      if (isApart) this._paragraph.separate(context);
       this._readContent(element, context);
+      if (isApart) this._paragraph.separate(context);
     }
   }
 
@@ -137,8 +144,10 @@ class BoxBuilder {
       case 'math': return this._readFormula(element, context);
       case 'rt': return this._readReading(element, context);
       case 'tspan': {
-        const { y } = attributes;
-        if (y !== undefined && y !== this._drawnLine) this._paragraph.startLine();
+        // A step down without a step back to the line's start only lowers a few signs.
+        const { x, y, dy } = attributes;
+        const isBelow = x !== undefined && Number.parseFloat(dy ?? '') > 0;
+        if (isBelow || (y !== undefined && y !== this._drawnLine)) this._paragraph.startLine();
         this._drawnLine = y;
         break;
       }

@@ -35,6 +35,8 @@ export class ParagraphBuilder {
   private _words = '';
   /** White space that shows only if something follows on the line. */
   private _space: { readonly run: Run; readonly at: number; newline: boolean } | undefined;
+  /** Set when a blank shows even where there is no white space. */
+  private _gap: TextContext | undefined;
   private _lineDue = false;
 
   /** `generated` is shared by all paragraphs of a section. */
@@ -78,6 +80,11 @@ export class ParagraphBuilder {
     this._space = undefined;
     this._lineStart = true;
     this._lineDue = true;
+  }
+
+  /** A blank shows between the text so far and what follows on the line. */
+  separate(context: TextContext): void {
+    this._gap = context;
   }
 
   /** No white space shows between the text so far and what follows. */
@@ -162,11 +169,12 @@ export class ParagraphBuilder {
 
   /** Settles the white space before `next`. A line break between two Chinese or Japanese characters is none. */
   private _showSpace(next: string): void {
-    const space = this._space;
+    const { _space: space, _gap: gap } = this;
     this._space = undefined;
-    if (!space) return;
-    if (space.newline && endsWithCjk(this._words) && startsWithCjk(next)) return;
-    this._append(space.run, ' ', space.at);
+    this._gap = undefined;
+    if (space?.newline && endsWithCjk(this._words) && startsWithCjk(next)) return;
+    if (space) this._append(space.run, ' ', space.at);
+    else if (gap && !this._lineStart) this._place(this._newGenerated(' ', gap));
   }
 
   /** Adds text that begins at the raw offset `from`. The table of offsets is kept only once the two drift apart. */

@@ -46,7 +46,8 @@ ul[type=circle i], li[type=circle i] { list-style-type: circle }
 ul[type=square i], li[type=square i] { list-style-type: square }
 
 cite, dfn, em, i, var, address { font-style: italic }
-b, strong, th { font-weight: bolder }
+b, strong { font-weight: bolder }
+th { font-weight: bold }
 code, kbd, pre, samp, tt, listing, plaintext, xmp { font-family: monospace }
 pre, listing, plaintext, xmp { white-space: pre }
 textarea { white-space: pre-wrap }

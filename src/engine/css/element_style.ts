@@ -29,6 +29,8 @@ interface InheritedStyle {
 
 interface OwnStyle {
   readonly display: 'none' | 'inline' | 'block' | 'listItem';
+  /** Stands beside the text. The app has no room there, but keeps the two apart. */
+  readonly floats: boolean;
   readonly marginTop: number;
   readonly marginRight: number;
   readonly marginBottom: number;
@@ -64,8 +66,9 @@ type Specified<K extends keyof ElementStyle> = K extends PixelKey ? Length
 /** What style sheets say of an element; "inherit" and "initial" stand for the parent's value and the standard's. */
 export type SpecifiedStyle = { readonly [K in keyof ElementStyle]?: Specified<K> | 'inherit' | 'initial' };
 
-const ownDefaults: OwnStyle = {
-  display: 'inline',
+/** What no element takes over from its parent by itself. */
+export const ownDefaults: OwnStyle = {
+  display: 'inline', floats: false,
   marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0,
   paddingTop: 0, paddingRight: 0, paddingBottom: 0, paddingLeft: 0,
   width: undefined, height: undefined, maxWidth: undefined,

@@ -1,6 +1,6 @@
 import type { Length, TextAlign, TextTransform } from './computed_style.ts';
 import { parseLength, splitValue, unquote } from './css_values.ts';
-import type { ElementStyle, FontSize, SpecifiedStyle } from './element_style.ts';
+import { ownDefaults, type ElementStyle, type FontSize, type SpecifiedStyle } from './element_style.ts';
 
 /** Gives what a value says, or undefined when it isn't understood. The value is trimmed, in lower case. */
 type PropertyParser = (value: string, original: string) => SpecifiedStyle | undefined;
@@ -21,6 +21,7 @@ const blockDisplays = new Set(['block', 'flow-root', 'flex', 'grid', 'table', 'r
   'table-row-group', 'table-header-group', 'table-footer-group', 'table-caption']);
 const inlineDisplays = new Set(['inline', 'inline-block', 'inline-flex', 'inline-grid', 'inline-table', 'contents',
   'ruby', 'ruby-text', 'ruby-base', 'ruby-text-container', 'ruby-base-container']);
+const fontKeys = ['italic', 'fontWeight', 'fontSize', 'fontFamilies'] as const;
 const pageBreaks = new Set(['page', 'always', 'left', 'right']);
 
 const properties = new Map<string, PropertyParser>(Object.entries<PropertyParser>({
@@ -30,6 +31,7 @@ const properties = new Map<string, PropertyParser>(Object.entries<PropertyParser
     if (blockDisplays.has(value)) return { display: 'block' };
     return inlineDisplays.has(value) ? { display: 'inline' } : keyword('display', value);
   },
+  float: (value) => choice('floats', value, { none: false, left: true, right: true }),
   visibility: (value) => choice('visible', value, { visible: true, hidden: false, collapse: false }),
   font: parseFont,
   'font-size': (value) => {
@@ -92,6 +94,7 @@ function positive(value: Length | undefined): Length | undefined {
 }
 
 function keyword(key: keyof ElementStyle, value: string): SpecifiedStyle | undefined {
+  if (value === 'unset') return { [key]: key in ownDefaults ? 'initial' : 'inherit' };
   return value === 'inherit' || value === 'initial' ? { [key]: value } : undefined;
 }
 
@@ -116,6 +119,7 @@ function size(key: 'width' | 'height' | 'maxWidth', value: string): SpecifiedSty
 function box(keys: readonly (keyof ElementStyle)[], value: string): SpecifiedStyle | undefined {
   const sides = value.split(/\s+/).map((side) => {
     if (side === 'inherit' || side === 'initial') return side;
+    if (side === 'unset') return 'initial';
     const parsed = side === 'auto' ? px(0) : parseLength(side);
     return parsed && parsed.value < 0 ? px(0) : parsed;
   });
@@ -141,7 +145,10 @@ function parseDecoration(value: string): SpecifiedStyle | undefined {
   return { decoration: { underline, overline, lineThrough } };
 }
 
-function parseFont(_value: string, original: string): SpecifiedStyle | undefined {
+function parseFont(value: string, original: string): SpecifiedStyle | undefined {
+  if (keyword('fontSize', value)) {
+    return Object.assign({}, ...fontKeys.map((key) => keyword(key, value)));
+  }
   const words = splitValue(original);
   const at = words.findIndex((word) => parseDeclaration('font-size', word.split('/')[0]!));
   if (at < 0 || at === words.length - 1) return undefined;

@@ -55,7 +55,7 @@ function visibleText({ items }: ParagraphBox, leafOffsets?: number[]): string {
   // Looking at the end of a text that still grows would copy it every time.
   let last = '';
   for (const item of items) {
-    if (item.kind === 'break') afterBreak = true;
+    if (item.kind === 'break' || (item.kind === 'text' && item.text === ' ' && item.rawStart < 0)) afterBreak = true;
     if (item.kind !== 'text') continue;
     if (item.rawStart >= 0 && !isReading(item.node)) {
       if (afterBreak && last !== '' && !(isCjk(last) && isCjk(item.text[0]!))) {
