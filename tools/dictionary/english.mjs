@@ -17,7 +17,7 @@ export function englishRows() {
   for (const [spellings, translation] of handWritten) {
     for (const word of spellings) rows.set(word, { translation, byHand: true });
   }
-  const forms = inflectionsOf([...rows.keys()], (word) => rows.has(word));
+  const forms = inflectionsOf([...rows.keys()], (word) => rows.has(word), (word) => partsOfSpeech(word, rows));
   addDerived(rows, forms);
   addForms(rows, forms);
   joinCapitalised(rows);
@@ -30,6 +30,14 @@ export function englishRows() {
     const own = sentences.get(spelled);
     return [word, phonetic(spelled), translation, null, own ? JSON.stringify(own) : null];
   });
+}
+
+/** How often a word was seen as what; the open data doesn't know all that is written by hand. */
+function partsOfSpeech(word, rows) {
+  const { translation, byHand } = rows.get(word);
+  const lines = byHand ? translation.split('\n') : [];
+  const named = Object.keys(labels).filter((pos) => lines.some((line) => line.startsWith(labels[pos])));
+  return { ...Object.fromEntries(named.map((pos) => [pos, 0.1])), ...usesOf(word) };
 }
 
 /** Words that no Chinese entry names: "coldness" comes from "cold", others from a word of the same meaning. */

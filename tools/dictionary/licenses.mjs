@@ -6,7 +6,7 @@ const read = (name, path) => readFileSync(new URL(path, import.meta.resolve(`${n
 export const licenseText = `The English-Chinese dictionary in this folder is available under the Creative Commons
 Attribution-ShareAlike 4.0 International licence: https://creativecommons.org/licenses/by-sa/4.0/
 
-About 15,000 words and 520 example sentences were written for it by hand. The other translations were computed from
+About 15,500 words and 520 example sentences were written for it by hand. The other translations were computed from
 CC-CEDICT (https://cc-cedict.org), a Chinese-English dictionary by its many contributors, under the same licence.
 These were used as well, under the licences below:
 
