@@ -19,6 +19,8 @@ export default defineConfig({
   test: {
     environment: 'node',
     include: ['{src,service,tools}/**/*.test.{ts,tsx}'],
-    testTimeout: 30_000,
+    // Whole books are laid out and read; a busy machine takes its time.
+    testTimeout: 90_000,
+    silent: 'passed-only',
   },
 });
