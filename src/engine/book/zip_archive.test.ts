@@ -30,6 +30,19 @@ test('reads stored and packed files, also behind other bytes', () => {
   expect(read(large).every((byte, i) => byte === noise[i])).toBe(true);
 });
 
+test('reads small archives in the form for large ones', () => {
+  const bytes = Buffer.from(
+    'UEsDBC0AAAAAAAAAIQDxhmx6//////////8BABQAYQEAEAADAAAAAAAAAAMAAAAAAAAAb25lUEsDBC0AAAAAAAAAIQBmisoR//////////8BAB'
+    + 'QAYgEAEAADAAAAAAAAAAMAAAAAAAAAdHdvUEsBAi0DLQAAAAAAAAAhAPGGbHr//////////wEAFAAAAAAAAAAAAIABAAAAAGEBABAAAwAAAAAA'
+    + 'AAADAAAAAAAAAFBLAQItAy0AAAAAAAAAIQBmisoR//////////8BABwAAAAAAAAAAACAAf////9iAQAYAAMAAAAAAAAAAwAAAAAAAAA2AAAAAA'
+    + 'AAAFBLBgYsAAAAAAAAAC0ALQAAAAAAAAAAAAIAAAAAAAAAAgAAAAAAAACOAAAAAAAAAGwAAAAAAAAAUEsGBwAAAAD6AAAAAAAAAAEAAABQSwUG'
+    + 'AAAAAAIAAgCOAAAAbAAAAAAA',
+    'base64',
+  );
+  const texts = readZipDirectory(bytes).map((entry) => new TextDecoder().decode(readZipEntry(bytes, entry)));
+  expect(texts).toEqual(['one', 'two']);
+});
+
 test.each([
   ['a wrong checksum', patched(archive, crc, 1)],
   ['less data than declared', patched(archive, size, 5000)],

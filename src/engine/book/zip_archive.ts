@@ -38,39 +38,43 @@ export interface ArchiveEntry {
 }
 
 const endOfDirectory = 0x06054b50;
+const endOfLargeDirectory = 0x06064b50;
 const directoryEntry = 0x02014b50;
 const localEntry = 0x04034b50;
 
 /** Every entry in directory order, folders included. Reads no content. */
 export function readZipDirectory(bytes: Uint8Array): ArchiveEntry[] {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const end = findEndOfDirectory(view);
-  const count = view.getUint16(end + 10, true);
+  const { count, start, length, end } = findDirectory(view);
   if (count > archiveLimits.entries) throw new ArchiveError('EPUB 内文件数量过多');
 
   const entries: ArchiveEntry[] = [];
-  let at = view.getUint32(end + 16, true);
   // Bytes before the archive shift every offset that it holds.
-  const shift = Math.max(0, end - view.getUint32(end + 12, true) - at);
-  at += shift;
+  const shift = Math.max(0, end - length - start);
+  let at = start + shift;
   for (let i = 0; i < count; i++) {
     if (at + 46 > view.byteLength || view.getUint32(at, true) !== directoryEntry) {
       throw new ArchiveError(damaged);
     }
     const flags = view.getUint16(at + 8, true);
     const nameLength = view.getUint16(at + 28, true);
-    const next = at + 46 + nameLength + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
+    const extra = at + 46 + nameLength;
+    const extraLength = view.getUint16(at + 30, true);
+    const next = extra + extraLength + view.getUint16(at + 32, true);
+    if (next > view.byteLength) throw new ArchiveError(damaged);
+    const numbers = [view.getUint32(at + 24, true), view.getUint32(at + 20, true), view.getUint32(at + 42, true)];
+    const [size, compressedSize, offset] = withLargeNumbers(numbers, view, extra, extra + extraLength);
     const utf8Name = (flags & 0x800) !== 0;
     entries.push({
-      name: decodeName(bytes.subarray(at + 46, at + 46 + nameLength)).replaceAll('\\', '/'),
-      size: view.getUint32(at + 24, true),
-      compressedSize: view.getUint32(at + 20, true),
+      name: decodeName(bytes.subarray(at + 46, extra)).replaceAll('\\', '/'),
+      size: size!,
+      compressedSize: compressedSize!,
       crc: view.getUint32(at + 16, true),
       method: view.getUint16(at + 10, true),
       encrypted: (flags & 1) !== 0,
       utf8Name,
       symbolicLink: view.getUint32(at + 38, true) >>> 28 === 0xa,
-      headerOffset: view.getUint32(at + 42, true) + shift,
+      headerOffset: offset! + shift,
     });
     at = next;
   }
@@ -129,6 +133,33 @@ export function storedBytes(bytes: Uint8Array, entry: ArchiveEntry): Uint8Array 
   const start = at + 30 + view.getUint16(at + 26, true) + view.getUint16(at + 28, true);
   if (start + entry.compressedSize > bytes.length) throw new ArchiveError(wrongContent);
   return bytes.subarray(start, start + entry.compressedSize);
+}
+
+/** Some programs write archives of any size in the form for more than 4 GB. */
+function findDirectory(view: DataView): { count: number; start: number; length: number; end: number } {
+  const end = findEndOfDirectory(view);
+  const large = end - 76;
+  if (large >= 0 && view.getUint32(large, true) === endOfLargeDirectory) {
+    const number = (at: number) => Number(view.getBigUint64(large + at, true));
+    return { count: number(32), length: number(40), start: number(48), end: large };
+  }
+  const [length, start] = [view.getUint32(end + 12, true), view.getUint32(end + 16, true)];
+  return { count: view.getUint16(end + 10, true), length, start, end };
+}
+
+/** Numbers that have no room in an entry's record stand in its extra field, in their order. */
+function withLargeNumbers(numbers: readonly number[], view: DataView, from: number, to: number): readonly number[] {
+  if (!numbers.includes(0xffffffff)) return numbers;
+  for (let at = from; at + 4 <= to; at += 4 + view.getUint16(at + 2, true)) {
+    if (view.getUint16(at, true) !== 1) continue;
+    let next = at + 4;
+    return numbers.map((number) => {
+      if (number !== 0xffffffff || next + 8 > to) return number;
+      next += 8;
+      return Number(view.getBigUint64(next - 8, true));
+    });
+  }
+  return numbers;
 }
 
 function findEndOfDirectory(view: DataView): number {
