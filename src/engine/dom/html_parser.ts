@@ -7,10 +7,19 @@ const voidTags = new Set([
   'area', 'base', 'br', 'col', 'embed', 'hr', 'img', 'input', 'link', 'meta', 'param', 'source', 'track', 'wbr',
 ]);
 
-/** The tree that browsers make of a broken chapter. Throws when that would take unreasonably long. */
+/** The tree that browsers make of a broken chapter; of one that would take unreasonably long, its paragraphs. */
 export function parseHtml(text: string): RElement {
+  const source = htmlSource(text);
+  try {
+    return treeOf(source);
+  } catch {
+    return treeOf(withoutStructure(source));
+  }
+}
+
+function treeOf(source: string): RElement {
   const builder = new TreeBuilder();
-  const document = parse(htmlSource(text), { scriptingEnabled: false, treeAdapter: boundedAdapter(text.length) });
+  const document = parse(source, { scriptingEnabled: false, treeAdapter: boundedAdapter(source.length) });
   for (const node of document.childNodes) if ('tagName' in node) copy(node, builder);
   if (!builder.root) throw new Error('no element in the document');
   return builder.root;
@@ -46,6 +55,14 @@ function withoutMarkedSections(text: string): string {
     at = end + 3;
   }
   return parts.length === 0 ? text : parts.join('') + text.slice(at);
+}
+
+const inlineTag = /<\/?(?:a|b|big|code|em|font|i|ins|s|small|span|strong|sub|sup|tt|u)\b[^<>]*>/gi;
+const otherTags = /(?:<\/?(?!(?:html|head|title|style|script|body|img|br)\b)[a-z][^<>]*>\s*)+/gi;
+
+/** The chapter's paragraphs, lines and pictures without what surrounds them. */
+function withoutStructure(source: string): string {
+  return source.replace(inlineTag, '').replace(otherTags, '<p>');
 }
 
 /**

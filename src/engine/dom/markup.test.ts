@@ -52,6 +52,14 @@ test('what is nested too deeply stays readable, in XML and in HTML', () => {
   }
 });
 
+test('of tags that are never closed, the paragraphs stay', () => {
+  const paragraph = '<div class="p"><i>one <b>two</i><br/><img src="a.png"/></b>\n';
+  const root = parseMarkup(`<html><head><title>No</title></head><body>${paragraph.repeat(1000)}</html>`);
+  const text = root.children.at(-1)!;
+  expect(text.kind === 'element' && text.children.length).toBe(1000);
+  expect(text.kind === 'element' && print(text.children[7]!)).toBe('16p(1"one two" 2br() 4img() 5"\n")');
+});
+
 test.each([
   ['tags never closed', '<div>'.repeat(200_000)],
   ['formatting repeated in each paragraph',
