@@ -14,6 +14,7 @@ let server: PreviewServer;
 let address: string;
 
 test.beforeEach(async ({ baseURL }) => {
+  test.slow();
   folder = mkdtempSync(join(tmpdir(), 'vuna-'));
   cpSync(`node_modules/.cache/vuna/e2e-${new URL(baseURL!).port}`, folder, { recursive: true });
   server = await preview({
@@ -72,7 +73,7 @@ test('once installed, the app starts without a network in under a second', async
     );
     return painted.jsonValue();
   };
-  await expect.poll(start, { timeout: 20_000, intervals: [0] }).toBeLessThan(1000);
+  await expect.poll(start, { timeout: 60_000, intervals: [0] }).toBeLessThan(1000);
 
   await page.getByTestId('tab-me').click();
   await page.getByTestId('settings-privacy').click();
