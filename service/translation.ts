@@ -29,8 +29,12 @@ export function addTranslation(service: LocalService): void {
       const { text, target_lang: target } = (await request.json()) as TextRequest;
       if (typeof text !== 'string' || text === '') return failed(400, 40000, '缺少文本');
       const translation = sampleOf(text, target);
-      const tokens = (text.match(/[\p{L}\p{M}'’-]+/gu) ?? []).map((surface) => ({ surface, gloss: '示例释义' }));
-      return stream(translation, { translation, tokens, grammar_notes: ['本机服务给出的示例，不是真正的分析。'] });
+      const [gloss, note] =
+        target === 'en'
+          ? ['sample meaning', 'A sample from the local service, no real analysis.']
+          : ['示例释义', '本机服务给出的示例，不是真正的分析。'];
+      const tokens = (text.match(/[\p{L}\p{M}'’-]+/gu) ?? []).map((surface) => ({ surface, gloss }));
+      return stream(translation, { translation, tokens, grammar_notes: [note] });
     }),
   );
 }

@@ -96,12 +96,24 @@ export class OnlineRuntime {
     });
     const notes = new NoteRepository(storage, session);
     await firstPage;
-    const pictures = new Pictures(files, imageCache);
     return new OnlineRuntime({
-      ...{ edition, ...storage, pictures, session, bookRepository, catalogRepository, library },
-      ...{ readingStats, browseHistory, searchHistory, learningProfile, appSettings, promptStore },
-      ...{ vocabRepository, notes },
-      ...{ dictRouter, dictPacks },
+      ...storage,
+      edition,
+      pictures: new Pictures(files, imageCache),
+      session,
+      bookRepository,
+      catalogRepository,
+      library,
+      readingStats,
+      browseHistory,
+      searchHistory,
+      learningProfile,
+      appSettings,
+      promptStore,
+      vocabRepository,
+      dictRouter,
+      dictPacks,
+      notes,
     });
   }
 
@@ -111,9 +123,18 @@ export class OnlineRuntime {
   }
 
   dispose(): void {
-    const { session, library, browseHistory, searchHistory, bookRepository, catalogRepository } = this._scope;
-    const { vocabRepository, notes } = this._scope;
-    for (const service of [session, library, browseHistory, searchHistory]) service.dispose();
-    for (const client of [bookRepository, catalogRepository, vocabRepository, notes]) client.dispose();
+    const scope = this._scope;
+    for (const service of [
+      scope.session,
+      scope.library,
+      scope.browseHistory,
+      scope.searchHistory,
+      scope.bookRepository,
+      scope.catalogRepository,
+      scope.vocabRepository,
+      scope.notes,
+    ]) {
+      service.dispose();
+    }
   }
 }
