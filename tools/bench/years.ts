@@ -59,13 +59,7 @@ async function measureRecords(context: BrowserContext): Promise<void> {
   };
   await load();
   const book = await page.evaluate(() => (globalThis as unknown as { years: Years }).years.keep());
-  const cdp = await page.context().newCDPSession(page);
-  await cdp.send('Performance.enable', { timeDomain: 'threadTicks' });
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
-  const busy = async () => {
-    const { metrics } = await cdp.send('Performance.getMetrics');
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
-  };
+  const busy = await slowDown(page);
   const cost = async (name: (typeof steps)[number] | 'nothing') => {
     const before = await busy();
     await page.evaluate((key) => (globalThis as unknown as { years: Years }).years.run(key), name);
@@ -96,17 +90,34 @@ async function measureRecords(context: BrowserContext): Promise<void> {
 
 async function measureStart(...contexts: readonly BrowserContext[]): Promise<void> {
   const pages = await Promise.all(contexts.map(preparePage));
-  const shown: number[][] = pages.map(() => []);
+  const costs = pages.map(() => ({ shown: [] as number[], busy: [] as number[] }));
   // In turns, each as often first, so that whatever else the machine does meets both alike.
   for (let i = 0; i < starts; i++) {
-    for (const index of i % 2 === 0 ? [0, 1] : [1, 0]) shown[index]!.push(await start(pages[index]!));
+    for (const index of i % 2 === 0 ? [0, 1] : [1, 0]) {
+      const { shown, busy } = await start(pages[index]!);
+      costs[index]!.shown.push(shown);
+      costs[index]!.busy.push(busy);
+    }
   }
-  const [full, fresh] = shown.map(quick) as [number, number];
-  console.log(`\nmilliseconds from the start to the first screen, ${slowdown} times slowed`);
-  console.log(`with ten years ${full.toFixed(0)}, without ${fresh.toFixed(0)}`);
+  console.log(`\nmilliseconds of a start, ${slowdown} times slowed`.padEnd(60), 'ten years  empty');
+  const print = (name: string, figures: readonly number[][]) =>
+    console.log(name.padEnd(58), ...figures.map((times) => quick(times).toFixed(0).padStart(7)));
+  print('until the first screen shows', costs.map(({ shown }) => shown));
+  print('of the page’s thread, which other programs don’t add to', costs.map(({ busy }) => busy));
 }
 
-async function preparePage(context: BrowserContext): Promise<Page> {
+/** Gives the milliseconds that the page's thread has worked since the page was loaded. */
+async function slowDown(page: Page): Promise<() => Promise<number>> {
+  const cdp = await page.context().newCDPSession(page);
+  await cdp.send('Performance.enable', { timeDomain: 'threadTicks' });
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+  return async () => {
+    const { metrics } = await cdp.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+  };
+}
+
+async function preparePage(context: BrowserContext) {
   const page = await context.newPage();
   await page.addInitScript(() => {
     const watch = new MutationObserver(() => {
@@ -119,18 +130,16 @@ async function preparePage(context: BrowserContext): Promise<Page> {
   await page.goto(origin);
   await page.getByTestId('privacy-accept').click();
   await page.getByTestId('home-shell').waitFor();
-  const cdp = await context.newCDPSession(page);
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
-  return page;
+  return { page, busy: await slowDown(page) };
 }
 
-async function start(page: Page): Promise<number> {
+async function start({ page, busy }: Awaited<ReturnType<typeof preparePage>>) {
   await page.goto(origin);
   await page.waitForFunction(() => 'shownAt' in globalThis);
   const shownAt = await page.evaluate(() => (globalThis as unknown as { shownAt: number }).shownAt);
   // What the app does once it is there must not meet the other's start.
   await page.waitForTimeout(400);
-  return shownAt;
+  return { shown: shownAt, busy: await busy() };
 }
 
 /** The slowest of the quickest quarter: whatever else the machine does only adds to a time. */
