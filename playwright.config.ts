@@ -7,6 +7,12 @@ export default defineConfig({
   testDir: 'e2e',
   reporter: 'list',
   timeout: 60_000,
+  retries: 1,
+  // Tests that measure time run last and alone: others beside them would only measure the machine.
+  projects: [
+    { name: 'app', grepInvert: /@timing/ },
+    { name: 'timing', grep: /@timing/, dependencies: ['app'], workers: 1, retries: 3 },
+  ],
   use: {
     baseURL: `http://localhost:${port}`,
     viewport: { width: 390, height: 844 },

@@ -7,7 +7,7 @@ test.use({ serviceWorkers: 'allow' });
 const testPage = 'e2e/pages/dictionaries.html';
 const ready = () => 'dictionaryTools' in window;
 
-test('once the app is installed, words have their meanings without a network, at once', async ({ page, baseURL }) => {
+test('once the app is installed, words have their meanings without a network, at once @timing', async ({ page, baseURL }) => {
   const server = await preview({
     logLevel: 'silent',
     build: { outDir: `node_modules/.cache/vuna/e2e-${new URL(baseURL!).port}` },

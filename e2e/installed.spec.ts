@@ -58,7 +58,7 @@ test('who only looks at the agreements downloads nothing more; who comes back ge
   await expect.poll(onDevice).toEqual([true, true]);
 });
 
-test('once installed, the app starts without a network in under a second', async ({ page }) => {
+test('once installed, the app starts without a network in under a second @timing', async ({ page }) => {
   await install(page);
   await page.getByTestId('privacy-accept').click();
   await expect(page.getByTestId('home-shell')).toBeVisible();

@@ -94,7 +94,7 @@ test.describe('in Chinese', () => {
     return page.evaluate(() => Math.max(...(window as unknown as { pauses: number[] }).pauses));
   }
 
-  test('the page answers while a book of 64 MB and a text of 5 MB come in', async ({ page }) => {
+  test('the page answers while a book of 64 MB and a text of 5 MB come in @timing', async ({ page }) => {
     test.slow();
     const folder = mkdtempSync(join(tmpdir(), 'vuna-'));
     const pictures = [1, 2, 3].map((i) => [`OEBPS/${i}.jpg`, new Uint8Array(randomBytes(21 << 20))] as const);
