@@ -10,7 +10,10 @@ beforeEach(() => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 7, 12) });
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
 
 async function open(device = new FakeDevice()) {
   const connection = new ServiceConnection({ device });
@@ -47,10 +50,12 @@ test('each book is listed once a day, the latest first, and the oldest visits go
   ]);
 });
 
-test('a visit in the first hour of a month counts for that month, wherever the reader is', () => {
-  const firstHour = new Date(2026, 2, 1, 0, 30);
-  const entry = BrowseEntry.fromJson(new BrowseEntry('a', '', '', '', firstHour).toJson());
-  expect(distinctBooksInMonth([entry], firstHour)).toBe(1);
+test.each(['Asia/Shanghai', 'America/New_York'])('a visit on the edge of a month counts for that month in %s', (zone) => {
+  vi.stubEnv('TZ', zone);
+  for (const time of [new Date(2026, 2, 1, 0, 30), new Date(2026, 2, 31, 23, 30)]) {
+    const entry = BrowseEntry.fromJson(new BrowseEntry('a', '', '', '', time).toJson());
+    expect(distinctBooksInMonth([entry], new Date(2026, 2, 15))).toBe(1);
+  }
 });
 
 test('the last ten searches are kept, each once and trimmed', async () => {
