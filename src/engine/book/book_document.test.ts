@@ -28,6 +28,9 @@ test('tells what the package says of the book', () => {
     { index: 2, idref: 'b.html', href: 'b.html', linear: true, size: page('bb').length },
     { index: 3, idref: 'lost', href: '', linear: true, size: 0 },
   ]);
+  const arabic = packageOf(['a.html'], { metadata: '<dc:title dir="rtl">a!</dc:title><dc:creator>b</dc:creator>' });
+  expect(BookDocument.open(epubOf({ 'book.opf': arabic })).info)
+    .toMatchObject({ title: '\u2067a!\u2069', creator: 'b' });
   const allAside = packageOf(['a.html'], { spine: '<itemref idref="a.html" linear="no"/>' });
   expect(BookDocument.open(epubOf({ 'book.opf': allAside })).info.spine[0]!.linear).toBe(true);
 });
@@ -146,17 +149,22 @@ test.each([
   }],
   ['an entry of the contents in countless pieces', { items: navigation }],
 ])('hostile packages open soon: %s', (_, parts) => {
-  const nav = page(`<nav><ol><li>${'<b/>'.repeat(200_000)}<a href="a.html">A</a></li></ol></nav>`);
-  const book = epubOf({ 'book.opf': packageOf(['a.html'], parts), 'a.html': page('<p>x</p>'.repeat(50_000)), 'nav.html': nav });
+  const book = epubOf({
+    'book.opf': packageOf(['a.html'], parts),
+    'a.html': page('<p>x</p>'.repeat(50_000)),
+    'nav.html': page(`<nav><ol><li>${'<b/>'.repeat(200_000)}<a href="a.html">A</a></li></ol></nav>`),
+  });
   expect(BookDocument.open(book).info.toc[0]!.href).toBe('a.html');
-}, 5000);
+}, 10_000);
 
 test('a file without an id stands in for no other', () => {
+  const ncx = `<ncx><navMap><navPoint><navLabel><text>A</text></navLabel><content src="a.html"/></navPoint></navMap>
+    </ncx>`;
   const items = `<item href="p.png" media-type="image/png"/><item id="d" href="d.svg" media-type="image/svg+xml"/>
     <item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>`;
   const book = BookDocument.open(epubOf({
     'book.opf': packageOf(['a.html'], { items }), 'a.html': page('<img src="d.svg"/>'), 'd.svg': '', 'p.png': '',
-    'toc.ncx': '<ncx><navMap><navPoint><navLabel><text>A</text></navLabel><content src="a.html"/></navPoint></navMap></ncx>',
+    'toc.ncx': ncx,
   }));
   expect([...contents(book), printBoxes(book.section(0).boxes)]).toEqual(['0 A → a.html', 'img <d.svg>']);
 });

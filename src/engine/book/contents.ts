@@ -23,8 +23,11 @@ export function readContents(
   const headings = readDocument(archive, navigation, readNavigation) ?? readDocument(archive, ncx, readNcx);
   if (!headings) {
     // A file may stand in the reading order any number of times.
-    const labels = new Map([...new Set(spine.map(({ href }) => href))].map((href) => [href, sectionLabel(archive, href)]));
-    return spine.map(({ index, href }) => ({ id: index, label: labels.get(href)!, href, depth: 0 }));
+    const labels = new Map<string, string>();
+    return spine.map(({ index, href }) => {
+      if (!labels.has(href)) labels.set(href, sectionLabel(archive, href));
+      return { id: index, label: labels.get(href)!, href, depth: 0 };
+    });
   }
   return headings.map(({ label, href, depth }, id) => {
     const hash = href.indexOf('#');

@@ -55,8 +55,8 @@ export function readPackage(archive: BookArchive): PackageDocument | undefined {
 
   return {
     path: entry.name,
-    title: texts(metadata, 'title')[0] ?? '',
-    creator: texts(metadata, 'creator')[0] ?? '',
+    title: displayText(metadata, 'title'),
+    creator: displayText(metadata, 'creator'),
     language: texts(metadata, 'language')[0] ?? '',
     identifiers: identifiers(root, metadata),
     rtl: spine?.attributes['page-progression-direction']?.trim() === 'rtl',
@@ -116,6 +116,16 @@ function identifiers(root: RElement, metadata: RElement): string[] {
     (idOf(element.attributes['id']) === id ? own : others).push(plainText(element));
   }
   return [...own, ...others];
+}
+
+/** The first text of its kind. One that the package calls right-to-left keeps its order in any surroundings. */
+function displayText(metadata: RElement, tag: string): string {
+  const element = elements(metadata, tag).find((each) => plainText(each) !== '');
+  if (!element) return '';
+  let directed: RElement | undefined = element;
+  while (directed && !directed.attributes['dir']) directed = directed.parent;
+  const text = plainText(element);
+  return directed?.attributes['dir'] === 'rtl' ? `\u2067${text}\u2069` : text;
 }
 
 function texts(metadata: RElement, tag: string): string[] {

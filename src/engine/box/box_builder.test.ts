@@ -108,6 +108,15 @@ test('the direction is the text\'s own', () => {
     .toBe('p "a"\np rtl "b"\np rtl "c"\np "d"');
 });
 
+test('text of another direction inside a paragraph keeps its order', () => {
+  const signs = { '\u2066': '<', '\u2067': '>', '\u2068': '?', '\u2069': '.' };
+  const order = (body: string) => print(body).replace(/[\u2066-\u2069]/g, (sign) => signs[sign as keyof typeof signs]);
+  expect(order('<p>a <i dir="rtl">b <b>c</b> <u dir="ltr">d</u></i> e <i dir="ltr">f</i></p>'))
+    .toBe('p "a {>}b c {<}d{..} e f"');
+  expect(order('<p><bdi>a</bdi><br/><i dir="rtl">b<br/>c</i><i dir="rtl">d</i></p><i dir="rtl"><p>e</p></i>'))
+    .toBe('p "{?}a⏎{>}b⏎{>}c{.>}d"\np rtl "e"');
+});
+
 test('links, notes and raised text are marked, and equal styles are one object', () => {
   const [box] = boxesOf('<p>a<sup><a href="#n" epub:type="noteref">1</a></sup><i>b</i>c<i>d</i></p>');
   const [a, note, b, c, d] = box!.kind === 'paragraph' ? box!.items.filter((item) => item.kind === 'text') : [];

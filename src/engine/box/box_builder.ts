@@ -8,7 +8,7 @@ import { BlockFlow } from './block_flow.ts';
 import type { BlockBox, InlineImage, InlineItem, ParagraphBox, TableRowBox } from './boxes.ts';
 import { startsWithCjk } from './cjk.ts';
 import { listMarker } from './list_marker.ts';
-import { ParagraphBuilder, type GeneratedText, type TextContext } from './paragraph_builder.ts';
+import { ParagraphBuilder, type GeneratedText, type Isolate, type TextContext } from './paragraph_builder.ts';
 import { inlineSize, pictureSize, roomIn, type PictureSize } from './picture.ts';
 import { quotationMarks } from './quotation_marks.ts';
 import { TableColumns } from './table_columns.ts';
@@ -44,6 +44,7 @@ interface Row {
   readonly cells: readonly RElement[];
 }
 
+const noIsolates: readonly Isolate[] = [];
 const listTags = new Set(['ol', 'ul', 'menu', 'dir']);
 const rowTags = new Set(['tr', 'thead', 'tbody', 'tfoot']);
 /** The large letter that begins a chapter, perhaps with a quotation mark or apostrophe. */
@@ -71,7 +72,7 @@ class BoxBuilder {
   build(root: RElement): BlockBox[] {
     this._visit(root, {
       style: this._styles.text(initialStyle, false), whiteSpace: 'collapse', href: undefined, isFootnoteRef: false,
-      element: initialStyle, language: '', quotes: 0, list: undefined, room: 1,
+      isolates: noIsolates, element: initialStyle, language: '', quotes: 0, list: undefined, room: 1,
     });
     // Marks after the last text, as in a list of pictures, have no neighbour to share a node with.
     for (const text of this._generated) text.node = { kind: 'text', text: '', parent: root, cfiIndex: 1 };
@@ -106,6 +107,7 @@ class BoxBuilder {
       whiteSpace: style.whiteSpace,
       href,
       isFootnoteRef: outer.isFootnoteRef || isFootnoteRef(attributes),
+      isolates: this._isolatesIn(element, style, outer),
       element: style,
       language: attributes['xml:lang'] ?? attributes['lang'] ?? outer.language,
       quotes: tag === 'q' ? outer.quotes + 1 : outer.quotes,
@@ -182,6 +184,14 @@ class BoxBuilder {
   /** Never the page's: an Arabic book may quote English, and the other way round. */
   private _directionOf({ element, language }: Context): TextDirection {
     return element.direction ?? (rightToLeft.test(language || this._options.bookLanguage) ? 'rtl' : 'ltr');
+  }
+
+  private _isolatesIn({ tag, attributes }: RElement, style: ElementStyle, outer: Context): readonly Isolate[] {
+    const isInline = style.display === 'inline';
+    const isAuto = attributes['dir'] === 'auto' || (tag === 'bdi' && attributes['dir'] === undefined);
+    const isOwn = style.isolates && (isAuto || (isInline && style.direction !== this._directionOf(outer)));
+    const around = isInline ? outer.isolates : noIsolates;
+    return isOwn ? [...around, { start: isAuto ? '\u2068' : style.direction === 'rtl' ? '\u2067' : '\u2066' }] : around;
   }
 
   private _showMarker(): void {

@@ -13,12 +13,22 @@ export interface GeneratedText {
   node: RText;
 }
 
+/** Text with a direction of its own inside other text: what stands around it doesn't change its order. */
+export interface Isolate {
+  /** The invisible sign that begins it. */
+  readonly start: string;
+}
+
+const isolateEnd = '\u2069';
+
 /** What all text directly inside one element shares. */
 export interface TextContext {
   readonly style: TextStyleSpec;
   readonly whiteSpace: ElementStyle['whiteSpace'];
   readonly href: string | undefined;
   readonly isFootnoteRef: boolean;
+  /** The outermost first. */
+  readonly isolates: readonly Isolate[];
 }
 
 /** Anything but a single blank between words. */
@@ -38,6 +48,9 @@ export class ParagraphBuilder {
   /** Set when a blank shows even where there is no white space. */
   private _gap: TextContext | undefined;
   private _lineDue = false;
+  private readonly _isolatesOf = new Map<Run, readonly Isolate[]>();
+  /** Those that the text so far is in. A line's end closes them. */
+  private _isolates: readonly Isolate[] = [];
 
   /** `generated` is shared by all paragraphs of a section. */
   constructor(generated: GeneratedText[]) {
@@ -50,6 +63,7 @@ export class ParagraphBuilder {
 
   addText(node: RText, context: TextContext): void {
     const run = newRun('', node, 0, context);
+    if (context.isolates.length > 0) this._isolatesOf.set(run, context.isolates);
     if (context.whiteSpace === 'keep') this._addKept(run);
     else this._addCollapsed(run, context.whiteSpace === 'lines');
   }
@@ -72,6 +86,7 @@ export class ParagraphBuilder {
   addBreak(): void {
     this._space = undefined;
     this._place({ kind: 'break' });
+    this._isolates = [];
     this._lineStart = true;
   }
 
@@ -80,6 +95,7 @@ export class ParagraphBuilder {
     this._space = undefined;
     this._lineStart = true;
     this._lineDue = true;
+    this._isolates = [];
   }
 
   /** A blank shows between the text so far and what follows on the line. */
@@ -180,6 +196,7 @@ export class ParagraphBuilder {
   /** Adds text that begins at the raw offset `from`. The table of offsets is kept only once the two drift apart. */
   private _append(run: Run, text: string, from: number): void {
     if (run.text === '') {
+      this._markIsolates(run);
       this._place(run);
       for (const generated of this._generated) generated.node = run.node;
       this._generated.length = 0;
@@ -187,6 +204,20 @@ export class ParagraphBuilder {
     if (!run.rawOffsets && from !== run.text.length) run.rawOffsets = identity(run.text.length);
     if (run.rawOffsets) for (let i = 0; i < text.length; i++) run.rawOffsets.push(from + i);
     run.text += text;
+  }
+
+  private _markIsolates(run: Run): void {
+    const before = this._isolates;
+    const isolates = this._isolatesOf.get(run) ?? [];
+    let shared = 0;
+    while (shared < before.length && before[shared] === isolates[shared]) shared++;
+    const ends = isolateEnd.repeat(before.length - shared);
+    const text = ends + isolates.slice(shared).map(({ start }) => start).join('');
+    if (text === '') return;
+    this._isolates = isolates;
+    const mark: Run = { ...run, text, node: noNode, rawStart: -1 };
+    this._generated.push(mark);
+    this._place(mark);
   }
 
   private _place(item: Run | Exclude<InlineItem, InlineText>): void {

@@ -52,7 +52,8 @@ test('what children take over', () => {
     fontSize: 20, textIndent: 40, width: undefined, decoration: { underline: true, overline: false, lineThrough: true },
   });
   expect(styled('', '<sup><a id="x">1</a></sup>')).toMatchObject({ script: 'super', fontSize: 12 });
-  expect(styled('h1 { font: inherit; text-align: right; margin: unset } i { text-align: unset }', '<h1><i id="x"/></h1>'))
+  const reset = 'h1 { font: inherit; text-align: right; margin: unset } i { text-align: unset }';
+  expect(styled(reset, '<h1><i id="x"/></h1>'))
     .toMatchObject({ fontSize: 16, fontWeight: 400, textAlign: 'right' });
   expect(styled('sup { font-size: 0.5em; vertical-align: baseline }', '<sup id="x"/>'))
     .toMatchObject({ script: 'super', fontSize: 8 });

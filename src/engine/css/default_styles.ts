@@ -66,6 +66,7 @@ th, caption, center { text-align: center }
 [align=right i] { text-align: right }
 [align=center i], [align=middle i] { text-align: center }
 [align=justify i] { text-align: justify }
+[dir], bdi { unicode-bidi: isolate }
 [dir=ltr i] { direction: ltr }
 [dir=rtl i] { direction: rtl }
 font[size="1"] { font-size: x-small }

@@ -29,6 +29,8 @@ interface InheritedStyle {
 
 interface OwnStyle {
   readonly display: 'none' | 'inline' | 'block' | 'listItem';
+  /** Its signs are put in order apart from those around it. */
+  readonly isolates: boolean;
   /** Stands beside the text. The app has no room there, but keeps the two apart. */
   readonly floats: boolean;
   readonly marginTop: number;
@@ -68,7 +70,7 @@ export type SpecifiedStyle = { readonly [K in keyof ElementStyle]?: Specified<K>
 
 /** What no element takes over from its parent by itself. */
 export const ownDefaults: OwnStyle = {
-  display: 'inline', floats: false,
+  display: 'inline', isolates: false, floats: false,
   marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0,
   paddingTop: 0, paddingRight: 0, paddingBottom: 0, paddingLeft: 0,
   width: undefined, height: undefined, maxWidth: undefined,

@@ -64,6 +64,9 @@ const properties = new Map<string, PropertyParser>(Object.entries<PropertyParser
   'writing-mode': parseWritingMode,
   '-epub-writing-mode': parseWritingMode,
   '-webkit-writing-mode': parseWritingMode,
+  'unicode-bidi': (value) => choice('isolates', value, {
+    normal: false, embed: true, isolate: true, plaintext: true, 'bidi-override': true, 'isolate-override': true,
+  }),
   direction: (value) => choice('direction', value, { ltr: 'ltr', rtl: 'rtl' }),
   'list-style': (value, original) => {
     const type = splitValue(original).find((word) => !/^(?:inside|outside|url\(.*)$/i.test(word));

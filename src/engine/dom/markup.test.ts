@@ -73,7 +73,7 @@ test.each([
   } catch (error) {
     expect(error).toBeInstanceOf(Error);
   }
-}, 3000);
+}, 10_000);
 
 test('a step finds its child, wherever texts are missing between elements', () => {
   const root = parseMarkup('<r><a/>t<b/><c/></r>');

@@ -7,12 +7,13 @@ export interface TextRange {
   readonly end: number;
 }
 
-const softHyphen = '\u00ad';
+/** Soft hyphens and the signs that only order text of two directions. */
+const invisible = /[\u00ad\u2066-\u2069]/;
 /** Marks belong to the letter they stand on. */
 const wordCharacter = /[\p{L}\p{N}\p{M}]/u;
 
 /**
- * A paragraph's text as it is read: a line break or picture is a blank between words, soft hyphens are left out.
+ * A paragraph's text as it is read: a line break or picture is a blank between words, what can't be seen is left out.
  * Ranges lead back to the block's own text, which lacks the blanks and has the hyphens.
  */
 export class ReadingText {
@@ -34,7 +35,7 @@ export class ReadingText {
         continue;
       }
       for (let i = 0; i < item.text.length; i++, offset++) {
-        if (item.text[i] === softHyphen) continue;
+        if (invisible.test(item.text[i]!)) continue;
         text += item.text[i];
         starts.push(offset);
         ends.push(offset + 1);
