@@ -51,3 +51,26 @@ test('a window that loses the data stores its last changes before, and nothing a
   });
   expect(found).toEqual(['stored', false]);
 });
+
+test('a window that may not write leaves the stores to the older version that works with them', async ({ page }) => {
+  await open(page);
+  const seen = await page.evaluate(async () => {
+    let taken = false;
+    const opening = indexedDB.open('vuna', 1);
+    opening.onupgradeneeded = () => {
+      for (const name of ['preferences', 'secrets', 'keys']) opening.result.createObjectStore(name);
+    };
+    await new Promise((resolve) => (opening.onsuccess = resolve));
+    opening.result.onversionchange = () => {
+      taken = true;
+      opening.result.close();
+    };
+    const { openDeviceStorage, storageRefused } = window.storageTools;
+    const refuse = () => {
+      throw new Error('Another window has the data.');
+    };
+    const { preferences } = await openDeviceStorage(refuse);
+    return [taken, storageRefused.value, preferences.keys()];
+  });
+  expect(seen).toEqual([false, false, []]);
+});

@@ -26,22 +26,33 @@ export const storageRefused = new ValueNotifier(false);
 
 /**
  * Opens all stores or none: records of books whose files are gone would help nobody.
- * Where the browser refuses, everything lives as long as the page.
+ * Where the browser refuses, everything lives as long as the page. `beforeChange` throws where another window has the
+ * data.
  */
 export async function openDeviceStorage(beforeChange: () => void = () => {}): Promise<DeviceStorage> {
   try {
-    const [database, files] = await Promise.all([openWebDatabase(), WebFiles.open(beforeChange)]);
+    const mayChange = passes(beforeChange);
+    const [database, files] = await Promise.all([openWebDatabase(mayChange), WebFiles.open(beforeChange)]);
     const [preferences, secureStorage] = await Promise.all([
       openWebPreferences(database, beforeChange),
       openWebSecureStorage(database, beforeChange),
-      // Refused in a second window, whose leftovers are another's work.
-      files.clearLeftovers().catch(() => {}),
+      // In a second window they are the other's work. What can't be removed now is removed at a later start.
+      mayChange && files.clearLeftovers().catch(() => {}),
     ]);
     return { preferences, records: new WebRecords(database, beforeChange), files, secureStorage };
   } catch (error) {
     debugLog(`The browser stores nothing: ${describeError(error)}`);
     storageRefused.value = true;
     return memoryStorage();
+  }
+}
+
+function passes(check: () => void): boolean {
+  try {
+    check();
+    return true;
+  } catch {
+    return false;
   }
 }
 

@@ -16,12 +16,13 @@ export type WebDatabase = IDBPDatabase<Schema>;
 
 const stores = ['preferences', 'records', 'secrets', 'keys'] as const;
 
-export function openWebDatabase(): Promise<WebDatabase> {
-  return openDB<Schema>('vuna', 2, {
+/** A window that may change nothing gets the stores as they are: new ones would be taken from the window that has them. */
+export function openWebDatabase(mayChange: boolean): Promise<WebDatabase> {
+  return openDB<Schema>('vuna', mayChange ? 2 : undefined, {
     upgrade(database) {
       for (const name of stores) if (!database.objectStoreNames.contains(name)) database.createObjectStore(name);
     },
-    // A newer version of the app wants to change the stores; this window has lost its data to it anyway.
+    // A newer version of the app changes the stores; this window has lost its data to it.
     blocking: (_current, _blocked, event) => (event.target as IDBDatabase).close(),
   });
 }
