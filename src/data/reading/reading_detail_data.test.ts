@@ -14,8 +14,9 @@ afterEach(() => {
 
 const bookKey = 'imp_1';
 const local = (day: number, hour = 12) => new Date(2025, 2, day, hour);
-const finished = { startedAt: local(5), updatedAt: local(7), finishedAt: local(7, 9) };
-const first = (more = {}) => new ReadingRound({ id: '1', bookKey, ...finished, activeSeconds: 300, ...more });
+// Made when they are asked for: a test may be in another time zone.
+const finished = () => ({ startedAt: local(5), updatedAt: local(7), finishedAt: local(7, 9) });
+const first = (more = {}) => new ReadingRound({ id: '1', bookKey, ...finished(), activeSeconds: 300, ...more });
 const second = (more = {}) =>
   new ReadingRound({ id: '2', bookKey, startedAt: local(7, 10), updatedAt: local(9), activeSeconds: 100, ...more });
 const details = (rounds: ReadingRound[], seconds: Record<string, number>, metricDays: ReadingMetricDay[] = []) =>
