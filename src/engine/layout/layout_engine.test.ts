@@ -54,6 +54,14 @@ test('the page that the reader waits for is there at once, without a promise bet
   engine.invalidateAll();
 });
 
+test('a section that was to be ready some time is laid out at once when the reader goes there', () => {
+  void engine.ensureLaidOut(0, text, specOf(18), 'normal');
+  expect(engine.layoutOf(0)?.complete).toBe(false);
+  void engine.ensureLaidOut(0, text, specOf(18), 'urgent');
+  expect(engine.layoutOf(0)?.complete).toBe(true);
+  engine.invalidateAll();
+});
+
 test('two callers share a layout; the one who waits for a page gets it before the section ends', async () => {
   const completed: number[] = [];
   engine.onSectionComplete = (section) => completed.push(section);

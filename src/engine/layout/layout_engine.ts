@@ -18,6 +18,7 @@ interface Waiter {
 interface Pending {
   readonly layout: SectionLayout;
   waiters: Waiter[];
+  priority: LayoutPriority;
   task: LayoutTaskHandle | undefined;
 }
 
@@ -66,14 +67,18 @@ export class LayoutEngine {
     if (held?.spec.signature === spec.signature) {
       if (held.complete || isReached(held, until)) return Promise.resolve(held);
       const pending = this._pending.get(section);
-      if (pending) return wait(pending, until);
+      if (pending) {
+        const result = wait(pending, until);
+        if (priority === 'urgent') this._hurry(pending);
+        return result;
+      }
     }
     this.evict(section);
-    const pending: Pending = { layout: new SectionLayout(section, spec), waiters: [], task: undefined };
+    const pending: Pending = { layout: new SectionLayout(section, spec), waiters: [], priority, task: undefined };
     const result = wait(pending, until);
     this._layouts.set(section, pending.layout);
     this._pending.set(section, pending);
-    this._prepare(pending, model, priority);
+    this._prepare(pending, model);
     return result;
   }
 
@@ -123,16 +128,22 @@ export class LayoutEngine {
     for (const layout of this._layouts.values()) layout.repaint(this.paintSpec);
   }
 
-  private _prepare(pending: Pending, model: SectionModel, priority: LayoutPriority): void {
+  /** A section that was to be ready some time is wanted now. */
+  private _hurry(pending: Pending): void {
+    pending.priority = 'urgent';
+    if (pending.task) this._scheduler.hurry(pending.task);
+  }
+
+  private _prepare(pending: Pending, model: SectionModel): void {
     const { sectionIndex, spec } = pending.layout;
     this._images.registerSection(sectionIndex, imagePathsOf(model.boxes));
     const resources = prepareSection(model, spec, this._fonts, this._images);
     if (!(resources instanceof Promise)) {
-      this._start(pending, model, resources, priority);
+      this._start(pending, model, resources);
       return;
     }
     resources.then(
-      (ready) => this._start(pending, model, ready, priority),
+      (ready) => this._start(pending, model, ready),
       (error: unknown) => {
         if (this._isCurrent(pending)) this._fail(pending, error);
         this.evict(sectionIndex);
@@ -140,7 +151,7 @@ export class LayoutEngine {
     );
   }
 
-  private _start(pending: Pending, model: SectionModel, resources: SectionResources, priority: LayoutPriority): void {
+  private _start(pending: Pending, model: SectionModel, resources: SectionResources): void {
     if (!this._isCurrent(pending)) return;
     pending.task = this._scheduler.submit(
       {
@@ -148,7 +159,7 @@ export class LayoutEngine {
         onDone: () => this._complete(pending),
         onError: (error) => this._fail(pending, error),
       },
-      priority,
+      pending.priority,
     );
   }
 

@@ -68,6 +68,19 @@ test('a frame gives 6 ms to the most pressing work, 2 ms and nothing idle while 
   expect(runFrame()).toBe('i1 i2 i done');
 });
 
+test('a task that the reader waits for now overtakes the others', () => {
+  const { scheduler, submit, runFrame, log } = bench();
+  submit('a', 99, 'high');
+  const b = submit('b', 53, 'normal');
+  scheduler.hurry(b);
+  expect(log.splice(0).at(-1)).toBe('b50');
+  scheduler.hurry(b);
+  expect(log).toEqual([]);
+  submit('c', 51, 'urgent');
+  log.length = 0;
+  expect(runFrame()).toBe('c51 c done b51 b52 b53 b done a1 a2');
+});
+
 test('a failed task is told of its failure, then of its end, and the next one runs', () => {
   const { submit, runFrame } = bench();
   submit('a', 5, 'normal', 2);

@@ -86,13 +86,18 @@ export class LayoutScheduler {
   /** An urgent task starts at once and is often done before this returns. */
   submit(task: LayoutTask, priority: LayoutPriority): LayoutTaskHandle {
     const queued = new QueuedTask(task);
-    if (priority === 'urgent' && this._run(queued, this._now() + urgentBudget)) {
-      queued.finish();
-      return queued;
-    }
-    this._queues.get(priority)!.push(queued);
-    this._requestFrame();
+    this._add(queued, priority);
     return queued;
+  }
+
+  /** The reader waits for a task that was submitted as less pressing: it goes on like an urgent one. */
+  hurry(task: LayoutTaskHandle): void {
+    for (const priority of priorities) {
+      const queue = this._queues.get(priority)!;
+      const index = priority === 'urgent' ? -1 : queue.findIndex((each) => each === task);
+      const [queued] = index < 0 ? [] : queue.splice(index, 1);
+      if (queued) this._add(queued, 'urgent');
+    }
   }
 
   cancelAll(): void {
@@ -123,10 +128,22 @@ export class LayoutScheduler {
       while (queue.length > 0) {
         const task = queue[0]!;
         if (!this._run(task, deadline)) return;
-        queue.shift();
+        queue.splice(queue.indexOf(task), 1);
         task.finish();
       }
     }
+  }
+
+  private _add(task: QueuedTask, priority: LayoutPriority): void {
+    if (priority === 'urgent' && this._run(task, this._now() + urgentBudget)) {
+      task.finish();
+      return;
+    }
+    const queue = this._queues.get(priority)!;
+    // What the reader asked for last comes first: nobody waits for the rest of the chapter that was left.
+    if (priority === 'urgent') queue.unshift(task);
+    else queue.push(task);
+    this._requestFrame();
   }
 
   /** Steps the task until it is over, or until the deadline: then false. */
