@@ -5,6 +5,7 @@ import { breakLines } from './line_breaker.ts';
 import { type ParagraphPiece, type ParagraphStyle, buildParagraph } from './paragraph_builder.ts';
 import { skia } from './skia.ts';
 import { buildHyphenated, softHyphen } from './soft_hyphens.ts';
+import { buildSpread } from './spread_lines.ts';
 import { wordWidths } from './word_widths.ts';
 
 /** One line, in the paragraph's coordinates. The lines follow each other without gap or overlap. */
@@ -52,8 +53,7 @@ export class Paragraph {
   ) {
     this.length = pieces.reduce((sum, piece) => sum + ('text' in piece ? piece.text.length : 1), 0);
     this._evenHeight = style.linesGrow ? undefined : style.lineHeight;
-    const isHyphenated = pieces.some((piece) => 'text' in piece && piece.text.includes(softHyphen));
-    const build = isHyphenated ? buildHyphenated : buildParagraph;
+    const build = builderFor(style, pieces);
     this._make = () => build(fonts, style, pieces, width);
     if (quickly) this._starts = breakLines(style, pieces, width, (text) => wordWidths(fonts, text));
   }
@@ -173,6 +173,11 @@ function noteUse(paragraph: Paragraph): void {
     if (charactersInMemory <= maxCharactersInMemory) return;
     oldest.release();
   }
+}
+
+function builderFor(style: ParagraphStyle, pieces: readonly ParagraphPiece[]): typeof buildParagraph {
+  if (pieces.some((piece) => 'text' in piece && piece.text.includes(softHyphen))) return buildHyphenated;
+  return style.align === 'justify' && style.text.isEastAsian ? buildSpread : buildParagraph;
 }
 
 function toRect(rect: Float32Array): Rect {

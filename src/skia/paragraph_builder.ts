@@ -18,8 +18,8 @@ export interface TextStyle {
   readonly wordSpacing?: number;
   /** How far above the baseline the letters are drawn. Lines, boxes and offsets don't move. */
   readonly raise?: number;
-  /** Chinese and Japanese punctuation closes up where two marks meet. */
-  readonly closePunctuation?: boolean;
+  /** Chinese and Japanese punctuation closes up where two marks meet; justified lines widen between all characters. */
+  readonly isEastAsian?: boolean;
 }
 
 /** An empty place that counts as one character; a picture stands on the line's bottom, a gap on the baseline. */
@@ -90,7 +90,7 @@ function isSame(a: TextStyle, b: TextStyle): boolean {
       !a.lineThrough === !b.lineThrough &&
       (a.letterSpacing ?? 0) === (b.letterSpacing ?? 0) &&
       (a.wordSpacing ?? 0) === (b.wordSpacing ?? 0) &&
-      !a.closePunctuation === !b.closePunctuation)
+      !a.isEastAsian === !b.isEastAsian)
   );
 }
 
@@ -153,7 +153,7 @@ function skiaTextStyle(style: TextStyle, paragraph: ParagraphStyle): SkiaTextSty
     ...(decoration ? { decoration, decorationColor: skiaColor(style.color) } : {}),
     ...(style.letterSpacing ? { letterSpacing: style.letterSpacing } : {}),
     ...(style.wordSpacing ? { wordSpacing: style.wordSpacing } : {}),
-    ...(style.closePunctuation ? { fontFeatures: [{ name: 'chws', value: 1 }] } : {}),
+    ...(style.isEastAsian ? { fontFeatures: [{ name: 'chws', value: 1 }] } : {}),
     // Where lines may grow, letters must ask for less than the strut, or larger fallback fonts would push them.
     ...(paragraph.linesGrow ? { heightMultiplier: 1, halfLeading: true } : {}),
   });

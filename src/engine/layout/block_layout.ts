@@ -38,6 +38,7 @@ export interface TableGrid {
 export interface ParagraphSetting {
   readonly width: number;
   readonly align: TextAlign;
+  readonly fontSize: number;
 }
 
 /** One block box measured and broken into lines. */

@@ -139,6 +139,6 @@ function newTextStyle(box: ParagraphBox, run: InlineText, { fonts, paint, look }
     letterSpacing: style.letterSpacing * scale,
     wordSpacing: style.wordSpacing * scale,
     raise: (raise * size) / scriptSize,
-    closePunctuation: isEastAsian,
+    isEastAsian,
   };
 }

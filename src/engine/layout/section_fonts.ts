@@ -48,11 +48,6 @@ export class SectionFonts {
     return count > 0 && count * 3 >= (text.match(letter)?.length ?? 0);
   }
 
-  hasKana(box: ParagraphBox): boolean {
-    if (!this._isMaybeEastAsian) return false;
-    return box.items.some((item) => item.kind === 'text' && /[\u3041-\u30fa]/.test(item.text));
-  }
-
   private _baseNames(box: ParagraphBox): readonly string[] {
     if (box.element.tag === 'pre') return monospace;
     return this._spec.fontFamilies.length > 0 ? this._spec.fontFamilies : serif;

@@ -156,23 +156,23 @@ test('a table breaks between rows, fills its width and breaks no word that has r
   expect(print(`<table>${['One', 'Two', 'Three', 'Four'].map(row).join('')}</table>`)).toMatchInlineSnapshot(`
     "table table 10 10 200 180
       10 10 63.2 20 One and
-      10 30 43.5 20 much
-      10 50 73.1 20 more text
-      111.2 10 81.4 20 Wonderful
+      10 30 87.5 20 much more
+      10 50 29.1 20 text
+      121.9 10 81.4 20 Wonderful
       10 70 64.8 20 Two and
-      10 90 43.5 20 much
-      10 110 73.1 20 more text
-      111.2 70 81.4 20 Wonderful
+      10 90 87.5 20 much more
+      10 110 29.1 20 text
+      121.9 70 81.4 20 Wonderful
       10 130 77.1 20 Three and
-      10 150 43.5 20 much
-      10 170 73.1 20 more text
-      111.2 130 81.4 20 Wonderful
+      10 150 87.5 20 much more
+      10 170 29.1 20 text
+      121.9 130 81.4 20 Wonderful
     --
     table table 10 10 200 60
       10 10 68.2 20 Four and
-      10 30 43.5 20 much
-      10 50 73.1 20 more text
-      111.2 10 81.4 20 Wonderful"
+      10 30 87.5 20 much more
+      10 50 29.1 20 text
+      121.9 10 81.4 20 Wonderful"
   `);
 });
 
@@ -197,6 +197,16 @@ test('the reader decides on indents; short texts are not torn apart to justify t
     text p 10 130 200 40
       42 130 160 20 　　中文段落的开头已经有
       10 150 160 20 两个空格，不再缩进。"
+  `);
+});
+
+test('a centred text stands in the middle, a heading breaks no word', () => {
+  const title = '<h1 style="margin:0">Acknowledgements</h1>';
+  expect(print(`${title}<p style="text-align:center">A poem</p>`, { textIndent: true })).toMatchInlineSnapshot(`
+    "text h1 10 10 200 26
+      10 10 195.9 26 Acknowledgements
+    text p 10 36 200 20
+      80.9 36 58.2 20 A poem"
   `);
 });
 

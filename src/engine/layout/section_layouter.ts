@@ -72,7 +72,10 @@ export class SectionLayouter {
     const setting = { width: this._spec.contentWidth, align: 'start' } as const;
     try {
       const paragraphs = boxes.filter((box) => box.kind === 'paragraph');
-      learnWords(this._fonts.book, paragraphs.flatMap((box) => this._prepare(box, setting).content.pieces));
+      const pieces = paragraphs.flatMap((box) => {
+        return this._prepare(box, { ...setting, fontSize: this.blockFontSize(box) }).content.pieces;
+      });
+      learnWords(this._fonts.book, pieces);
     } catch {
       // A block that fails does so again when its turn comes.
     }
@@ -96,23 +99,19 @@ export class SectionLayouter {
     return Math.max(0, this._spec.contentWidth - margin.left - margin.right - padding.left - padding.right);
   }
 
-  layoutParagraph(box: ParagraphBox, index: number, width: number, align = box.style.textAlign): BlockLayout {
-    // The library widens only the gaps between Chinese characters, which tears Japanese text apart.
-    const isTorn = align === 'justify' && this._fonts.hasKana(box);
-    let setting: ParagraphSetting = { width, align: isTorn ? 'start' : (align ?? 'start') };
-    let layout = this._setParagraph(box, index, setting);
+  layoutParagraph(box: ParagraphBox, index: number, width: number, align = box.style.textAlign ?? 'start'): BlockLayout {
+    const setting: ParagraphSetting = { width, align, fontSize: this._sizeThatFits(box, width) };
+    const layout = this._setParagraph(box, index, setting);
     const lineCount = layout.paragraph!.lineCount;
-    if (setting.align === 'justify' && lineCount > 1 && lineCount < leastJustifiedLines) {
-      layout.dispose();
-      setting = { width, align: 'start' };
-      layout = this._setParagraph(box, index, setting);
-    }
-    return layout;
+    if (align !== 'justify' || lineCount === 1 || lineCount >= leastJustifiedLines) return layout;
+    layout.dispose();
+    return this._setParagraph(box, index, { ...setting, align: 'start' });
   }
 
   /** The widths of a paragraph's longest word, and of its longest line when nothing but its own breaks part it. */
   naturalWidths(box: ParagraphBox): { readonly word: number; readonly line: number } {
-    const setting = { width: this.blockFontSize(box), align: 'start' } as const;
+    const fontSize = this.blockFontSize(box);
+    const setting = { width: fontSize, align: 'start', fontSize } as const;
     const { style, content } = this._prepare(box, setting);
     // Of a text's last word the library leaves out the last letter.
     const pieces = [...content.pieces, { text: ' ', style: style.text }];
@@ -148,9 +147,8 @@ export class SectionLayouter {
 
   private _prepare(
     box: ParagraphBox,
-    { width, align }: ParagraphSetting,
+    { width, align, fontSize: size }: ParagraphSetting,
   ): { readonly style: ParagraphStyle; readonly content: ParagraphContent } {
-    const size = this.blockFontSize(box);
     const look = this._lookOf(box, size);
     const content = paragraphContent(box, {
       fonts: this._fonts,
@@ -172,6 +170,14 @@ export class SectionLayouter {
     return { style, content };
   }
 
+  /** A heading gives way where it would break a word, but never gets smaller than the text. */
+  private _sizeThatFits(box: ParagraphBox, width: number): number {
+    const size = this.blockFontSize(box);
+    if (size <= this._spec.fontSize || !/^h[1-6]$/.test(box.element.tag)) return size;
+    const { word } = this.naturalWidths(box);
+    return word > width ? Math.max(this._spec.fontSize, Math.floor((size * width) / word)) : size;
+  }
+
   /** Some books mean a poster's size, others another screen's. */
   private _fitting(fontSize: number): number {
     return Math.min(fontSize, Math.max(this._spec.fontSize, this._spec.contentWidth * largestLetter));
@@ -185,16 +191,19 @@ export class SectionLayouter {
     if (!look) {
       const families = this._fonts.baseFamilies(box, isEastAsian);
       const scale = box.style.fontSize > 0 ? size / box.style.fontSize : 1;
-      const base = { families, size, color: this._paint.textColor, closePunctuation: isEastAsian };
+      const base = { families, size, color: this._paint.textColor, isEastAsian };
       look = { isEastAsian, scale, largest: this._fitting(Infinity), base, styles: new Map() };
       this._looks.set(key, look);
     }
     return look;
   }
 
-  private _indentOf(box: ParagraphBox, size: number): number {
-    if (box.element.tag !== 'p') return Math.max(0, box.style.textIndent * size);
-    return this._spec.textIndent && box.items[0]?.kind === 'text' ? 2 * size : 0;
+  private _indentOf({ element, style, items }: ParagraphBox, size: number): number {
+    if (element.tag !== 'p') return Math.max(0, style.textIndent * size);
+    const direction = style.direction ?? this._spec.direction;
+    // Centred lines would stand beside their middle.
+    const isSetOff = leadingShare(style.textAlign, direction) !== leadingShare('start', direction);
+    return this._spec.textIndent && !isSetOff && items[0]?.kind === 'text' ? 2 * size : 0;
   }
 
   private _inlineImageSize(image: InlineImage, fontSize: number, width: number, paddingTop: number): Size {

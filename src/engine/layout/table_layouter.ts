@@ -50,10 +50,10 @@ function columnWidths(layouter: SectionLayouter, table: TableBox, width: number,
     for (const { column, colspan, content } of row.cells) {
       if (colspan !== 1 || column >= count) continue;
       const { padding } = content.style;
-      const around = padding.left + padding.right + em;
+      const around = padding.left + padding.right;
       const { word, line } = layouter.naturalWidths(content);
-      words[column] = Math.max(words[column]!, Math.ceil(word) + around);
-      lines[column] = Math.max(lines[column]!, line + around);
+      words[column] = Math.max(words[column]!, Math.ceil(word) + around + (column < count - 1 ? em : 0));
+      lines[column] = Math.max(lines[column]!, line + around + em);
     }
   }
   const shared = share(width, lines);
