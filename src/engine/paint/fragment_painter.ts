@@ -7,7 +7,7 @@ import type { PicturePlace } from '../layout/block_layout.ts';
 import type { PageFragment } from '../layout/page_layout.ts';
 import type { PaintSpec } from '../layout/paint_spec.ts';
 import type { BlockRange } from '../text/annotation_marker.ts';
-import type { SmallText } from './small_text.ts';
+import { type SmallText, smallLineHeight } from './small_text.ts';
 
 const dash = 3;
 const gap = 2;
@@ -40,8 +40,10 @@ export function paintFragmentImage(canvas: Canvas, fragment: PageFragment, spec:
   if (box.kind !== 'image' || !picture) return;
   const target = paintPicture(canvas, picture, fragment.offset, spec);
   const alt = box.alt?.trim();
-  if (picture.image || !alt || !text || rectWidth(target) <= 8) return;
-  const style = { size: 13, color: withAlpha(spec.textColor, 0.7), align: 'center', maxLines: 4 } as const;
+  const size = 13;
+  const maxLines = Math.min(4, Math.floor(rectHeight(target) / smallLineHeight(size)));
+  if (picture.image || !alt || !text || rectWidth(target) <= 8 || maxLines < 1) return;
+  const style = { size, color: withAlpha(spec.textColor, 0.7), align: 'center', maxLines } as const;
   const words = text.layOut(alt, style, rectWidth(target) - 8);
   if (!words) return;
   const y = target.top + clamp((rectHeight(target) - words.height) / 2, 2, rectHeight(target));

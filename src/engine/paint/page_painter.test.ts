@@ -89,6 +89,8 @@ test('a picture that has not come shows its outline, and what it would show when
   expect(inside(image(100))).toEqual(outline);
   expect(inside(image(100, '  '))).toEqual(outline);
   expect(inside(image(100, 'A cat'))).toHaveLength(3);
+  const long = inside(image(100, 'A cat on a mat and more that is to be seen '.repeat(3)));
+  expect([long[0], long.at(-1)]).toEqual(outline);
 });
 
 test('a rule has equal margins', () => {

@@ -12,6 +12,10 @@ export interface SmallTextStyle {
   readonly maxLines: number;
 }
 
+export function smallLineHeight(size: number): number {
+  return Math.round(size * 1.4);
+}
+
 /** The book's text is set in one of them, so its fonts are there already. */
 const kinds = [['serif'], ['sans-serif']];
 const eastAsian = /[\u3040-\u30ff\u3400-\u9fff]/;
@@ -51,7 +55,7 @@ export class SmallText {
       {
         align: style.align,
         direction: 'ltr',
-        lineHeight: Math.round(style.size * 1.4),
+        lineHeight: smallLineHeight(style.size),
         maxLines: style.maxLines,
         ellipsis: '…',
         text: letters,
