@@ -40,6 +40,7 @@ const korean = 'Noto Sans KR';
 
 /** For all that the families above lack, the better looking first. */
 const others = [
+  'Noto Sans Math',
   'Noto Naskh Arabic',
   'Frank Ruhl Libre',
   'Noto Sans Devanagari',
@@ -51,7 +52,6 @@ const others = [
   'Noto Sans Khmer',
   'Noto Sans Lao',
   'Noto Sans Myanmar',
-  'Noto Sans Math',
   'DejaVu Sans',
   'Noto Sans Symbols 2',
   'Noto Emoji',

@@ -96,6 +96,9 @@ FONTS = [
     ('Noto Emoji', google('noto-emoji', 'NotoEmoji', REGULAR), None),
 ]
 
+# Characters that another font has better: the Latin ones would make "≠" of "=" and a stroke beside it.
+LEFT_OUT = {'Noto Serif': {0x338}, 'Noto Sans': {0x338}, 'Noto Sans Math': set(range(0x600, 0x700))}
+
 
 def base36(number):
     digits = ''
@@ -130,6 +133,8 @@ def make(number):
     """Writes one font file and answers its entry in the index, with the characters it has."""
     family, weight, italic, path, keep = style_files()[number]
     font = TTFont(SOURCES / 'node_modules' / path, recalcTimestamp=False)
+    for table in font['cmap'].tables:
+        table.cmap = {code: glyph for code, glyph in table.cmap.items() if code not in LEFT_OUT.get(family, ())}
     codes = set(font.getBestCmap())
     if keep:
         codes = {code for code in codes if is_east_asian(code) and keep(code)}
