@@ -73,16 +73,19 @@ async function measure(page: Page): Promise<Figure[]> {
   };
 
   const pages = await run('countPages');
-  const ours: number[] = [];
+  const counted: number[] = [];
+  const shown: number[] = [];
   const oneByOne: number[] = [];
   const atOnce: number[] = [];
   for (let i = 0; i < rounds; i++) {
-    ours.push(await work('countPages'));
+    counted.push(await work('countPages'));
+    shown.push(await work('showPages'));
     oneByOne.push(await work('browserOneByOne'));
     atOnce.push(await work('browserAtOnce'));
   }
-  add(`whole book, ${pages} pages, against the browser block by block`, median(ours), median(oneByOne));
-  add('the same against the browser in one go', median(ours), median(atOnce));
+  add(`whole book counted, ${pages} pages, against the browser block by block`, median(counted), median(oneByOne));
+  add('the same against the browser in one go', median(counted), median(atOnce));
+  add('whole book laid out to show, against the browser block by block', median(shown), median(oneByOne));
 
   const steps = await run('steps');
   for (let i = 1; i < rounds; i++) {

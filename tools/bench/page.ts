@@ -72,6 +72,7 @@ const paragraphs = () => models.flatMap(({ boxes }) => boxes.filter((box) => box
 export const bench = {
   load,
   countPages: async () => (await layOut(nextSpec(), true)).pages,
+  showPages: async () => (await layOut(nextSpec(), false)).pages,
   steps: async () => [...(await layOut(specFor(), false)).steps, ...(await layOut(nextSpec(), true)).steps],
   browserOneByOne: () => layOutOneByOne(paragraphs(), nextSpec()),
   browserAtOnce: () => layOutAtOnce(paragraphs(), nextSpec()),
