@@ -31,7 +31,10 @@ export class BookArchive {
     const exact = this._entries.get(path);
     if (exact) return exact;
     this._looseNames ??= new Map([...this._entries.values()].reverse().map((entry) => [loose(entry.name), entry]));
-    return this._looseNames.get(loose(path));
+    const found = this._looseNames.get(loose(path));
+    // Pages taken from the web may ask for "a.png?v=2".
+    const query = path.indexOf('?');
+    return found || query < 0 ? found : this.find(path.slice(0, query));
   }
 
   /** Throws an `ArchiveError` when the entry is damaged. */

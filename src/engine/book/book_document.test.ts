@@ -52,8 +52,13 @@ test('contents come from the navigation document, else the older kind, else the 
   const contentsWith = (more: Record<string, string>) => contents(BookDocument.open(epubOf({ ...files, ...more })));
   expect(contentsWith({ 'toc.ncx': ncx, 't/nav.html': page(nav) }))
     .toEqual(['0 Part → a.html#s', '1> One → a.html#s', '2> Two → b.html']);
-  expect(contentsWith({ 'toc.ncx': ncx, 't/nav.html': page('<nav epub:type="toc"/>') }))
-    .toEqual(['0 Uno → a.html', '1> Due → b.html#x']);
+  for (const list of ['', '<ol><li><a href="gone.html">A</a></li></ol>']) {
+    expect(contentsWith({ 'toc.ncx': ncx, 't/nav.html': page(`<nav epub:type="toc">${list}</nav>`) }))
+      .toEqual(['0 Uno → a.html', '1> Due → b.html#x']);
+  }
+  const loose = `<nav><ol><li>Part<div><ul><li><a href="../A.html">One</a></li></ul></div></li></ol>
+    <ol><li>End</li></ol></nav>`;
+  expect(contentsWith({ 't/nav.html': page(loose) })).toEqual(['0 Part → a.html', '1> One → a.html', '2 End → ']);
   expect(contentsWith({})).toEqual(['0 First one & only → a.html', '1 Second → b.html']);
 });
 

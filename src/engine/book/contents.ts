@@ -20,42 +20,45 @@ export function readContents(
   const navigation = items.find((item) => item.properties.includes('nav'));
   const ncx = book.manifest.get(book.ncx) ?? items.find((item) => item.mediaType === 'application/x-dtbncx+xml');
 
-  const headings = readDocument(archive, navigation, readNavigation) ?? readDocument(archive, ncx, readNcx);
-  if (!headings) {
-    // A file may stand in the reading order any number of times.
-    const labels = new Map<string, string>();
-    return spine.map(({ index, href }) => {
-      if (!labels.has(href)) labels.set(href, sectionLabel(archive, href));
-      return { id: index, label: labels.get(href)!, href, depth: 0 };
+  const sections = new Set(spine.map(({ href }) => href));
+  for (const [item, read] of [[navigation, readNavigation], [ncx, readNcx]] as const) {
+    const headings = item ? readDocument(archive, item, read) : [];
+    const entries = headings.map(({ label, href, depth }, id) => {
+      const { path, fragment } = splitLink(href);
+      return { id, label, href: shownPath(archive.find(path)?.name ?? path) + fragment, depth };
     });
+    if (entries.some(({ href }) => sections.has(splitLink(href).path))) return entries;
   }
-  return headings.map(({ label, href, depth }, id) => {
-    const hash = href.indexOf('#');
-    const path = hash < 0 ? href : href.slice(0, hash);
-    return { id, label, href: shownPath(path) + (hash < 0 ? '' : href.slice(hash)), depth };
+  // A file may stand in the reading order any number of times.
+  const labels = new Map<string, string>();
+  return spine.map(({ index, href }) => {
+    if (!labels.has(href)) labels.set(href, sectionLabel(archive, href));
+    return { id: index, label: labels.get(href)!, href, depth: 0 };
   });
 }
 
-function readDocument(
-  archive: BookArchive, item: ManifestItem | undefined, read: (root: RElement) => Heading[],
-): Heading[] | undefined {
-  const entry = item && archive.find(item.path);
-  if (!entry) return undefined;
-  let headings: Heading[];
+/** Empty when the document is missing or damaged: the next kind of contents takes its place. */
+function readDocument(archive: BookArchive, item: ManifestItem, read: (root: RElement) => Heading[]): Heading[] {
+  const entry = archive.find(item.path);
+  if (!entry) return [];
   try {
-    headings = read(parseMarkupBytes(archive.read(entry)));
+    const headings = read(parseMarkupBytes(archive.read(entry)));
+    return headings.map((heading) => ({ ...heading, href: resolveLink(entry.name, heading.href) }));
   } catch {
-    return undefined; // The next kind of contents takes its place.
+    return [];
   }
-  if (!headings.some((heading) => heading.href !== '')) return undefined;
-  return headings.map((heading) => ({ ...heading, href: resolveLink(entry.name, heading.href) }));
 }
 
 function resolveLink(base: string, href: string): string {
   const path = ResourceResolver.resolve(base, href);
+  const { fragment } = splitLink(href);
+  return path === href || fragment === '' ? path : (path || base) + fragment;
+}
+
+/** The fragment keeps its "#". */
+function splitLink(href: string): { path: string; fragment: string } {
   const hash = href.indexOf('#');
-  if (hash < 0 || path === href) return path;
-  return (path === '' ? base : path) + href.slice(hash);
+  return hash < 0 ? { path: href, fragment: '' } : { path: href.slice(0, hash), fragment: href.slice(hash) };
 }
 
 function readNavigation(root: RElement): Heading[] {
@@ -63,22 +66,32 @@ function readNavigation(root: RElement): Heading[] {
   const nav = navs.find((node) => words(node.attributes['epub:type']).includes('toc'))
     ?? navs.find((node) => node.attributes['role'] === 'doc-toc')
     ?? navs.find((node) => node.attributes['epub:type'] === undefined);
-  const list = nav && (findElement(nav, 'ol') ?? findElement(nav, 'ul'));
   const headings: Heading[] = [];
-  if (list) readList(list, 0, headings);
+  if (nav) readLists(nav, 0, headings);
   return headings;
 }
 
-function readList(list: RElement, depth: number, headings: Heading[]): void {
-  for (const item of childElements(list, 'li')) {
-    const content = [...childElements(item)];
-    const own = content.filter((child) => !isList(child));
-    const link = own.map((child) => (child.tag === 'a' ? child : findElement(child, 'a'))).find((a) => a);
-    const named = link ?? own[0];
-    addHeading(headings, named ? labelOf(named) : '', link?.attributes['href'], depth, () => {
-      for (const list of content.filter(isList)) readList(list, depth + 1, headings);
-    });
+/** Reads the lists in an element, but for those inside others. */
+function readLists(parent: RElement, depth: number, headings: Heading[]): void {
+  for (const child of childElements(parent)) {
+    if (!isList(child)) readLists(child, depth, headings);
+    else for (const item of childElements(child, 'li')) readItem(item, depth, headings);
   }
+}
+
+function readItem(item: RElement, depth: number, headings: Heading[]): void {
+  const own = withoutLists(item);
+  const link = findElement(own, 'a');
+  const below = () => readLists(item, depth + 1, headings);
+  addHeading(headings, labelOf(link ?? own), link?.attributes['href'], depth, below);
+}
+
+function withoutLists(element: RElement): RElement {
+  const children = element.children.flatMap((child) => {
+    if (child.kind === 'text') return child;
+    return isList(child) ? [] : withoutLists(child);
+  });
+  return { ...element, children };
 }
 
 function isList({ tag }: RElement): boolean {

@@ -63,5 +63,6 @@ test('no name leads out of the archive, and names of other systems are found', (
   const files = new BookArchive(zipSync(Object.fromEntries(names.map((name) => [name, text]))));
   expect([...files.names]).toEqual(['Bilder/Café.JPG']);
   expect(files.find('bilder/cafe\u0301.jpg')?.name).toBe('Bilder/Café.JPG');
+  expect(files.find('Bilder/Café.JPG?v=2')?.name).toBe('Bilder/Café.JPG');
   expect(files.find('bilder/cafe.jpg')).toBeUndefined();
 });
