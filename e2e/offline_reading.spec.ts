@@ -57,24 +57,28 @@ test('a plain text becomes a book; what is no book is refused in words, and the 
   await expect(page.getByTestId('offline-error')).toHaveCount(0);
 });
 
-test('books that other apps share wait for the reader, one after the other', async ({ page }) => {
-  await page.goto('/');
-  await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
-  const landed = await page.evaluate(async () => {
-    const form = new FormData();
-    for (const word of ['first', 'second']) form.append('book', new File([`The ${word} story.`], `${word}.txt`));
-    const response = await fetch('/receive-book', { method: 'POST', body: form });
-    return new URL(response.url).pathname;
+test.describe('with the app on the device', () => {
+  test.use({ serviceWorkers: 'allow' });
+
+  test('books that other apps share wait for the reader, one after the other', async ({ page }) => {
+    await decline(page);
+    await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
+    const landed = await page.evaluate(async () => {
+      const form = new FormData();
+      for (const word of ['first', 'second']) form.append('book', new File([`The ${word} story.`], `${word}.txt`));
+      const response = await fetch('/receive-book', { method: 'POST', body: form });
+      return new URL(response.url).pathname;
+    });
+    expect(landed).toBe('/');
+    await decline(page);
+    const text = page.getByTestId('reader-text');
+    for (const word of ['first', 'second']) {
+      await expect(text).toContainText(`The ${word} story.`, { timeout: 30_000 });
+      await page.goBack();
+    }
+    await expect(page.getByTestId('offline-pick')).toBeInViewport();
+    await decline(page);
+    await page.waitForTimeout(500);
+    await expect(text).toHaveCount(0);
   });
-  expect(landed).toBe('/');
-  await decline(page);
-  const text = page.getByTestId('reader-text');
-  for (const word of ['first', 'second']) {
-    await expect(text).toContainText(`The ${word} story.`, { timeout: 30_000 });
-    await page.goBack();
-  }
-  await expect(page.getByTestId('offline-pick')).toBeInViewport();
-  await decline(page);
-  await page.waitForTimeout(500);
-  await expect(text).toHaveCount(0);
 });
