@@ -35,7 +35,7 @@ test('from the consent card to reading War and Peace, without a request to anywh
   await expect(text).toContainText('This ebook is the product of many hours');
   await expect(async () => {
     await page.touchscreen.tap(382, 830);
-    await expect(text).toContainText('“Well, Prince, so Genoa and Lucca', { timeout: 2000 });
+    await expect(text).toContainText('Dramatis Personae', { timeout: 2000 });
   }).toPass();
 
   await page.touchscreen.tap(200, 835);

@@ -45,9 +45,14 @@ class PageCanvas implements PageScreen, FrameClock {
       observer.disconnect();
       this._places = this._places.filter((other) => other !== place);
       const last = this._places.at(-1);
-      if (last) last.host.append(this._surface.element);
-      else this._surface.element.remove();
-      this.repaint();
+      if (last) {
+        last.host.append(this._surface.element);
+        this.repaint();
+      } else {
+        this._surface.element.remove();
+        // A screenful of pixels would wait for the next book.
+        this._surface.resize(1, 1);
+      }
     };
   }
 

@@ -1,0 +1,114 @@
+// What a page's thread does for page turns in Chromium, as slow as a phone: npm run bench:turns [-- port]
+import { availableParallelism, loadavg } from 'node:os';
+import { type CDPSession, chromium, type Page } from '@playwright/test';
+import { build, preview } from 'vite';
+import { Finger } from '../../e2e/touch.ts';
+import { chromiumArgs, ensureChromium } from '../chromium.mjs';
+import { corpusBook } from '../corpus.ts';
+
+const port = Number(process.argv[2] ?? 4183);
+const slowdown = 4;
+
+const outDir = `node_modules/.cache/vuna/bench-${port}`;
+await build({ configFile: 'e2e/pages.config.ts', logLevel: 'error', build: { outDir, emptyOutDir: true } });
+const server = await preview({
+  configFile: false,
+  logLevel: 'error',
+  build: { outDir },
+  preview: { host: 'localhost', port, strictPort: true },
+});
+const browser = await chromium.launch({ executablePath: ensureChromium(), args: chromiumArgs });
+try {
+  const options = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 3, hasTouch: true };
+  const page = await browser.newPage(options);
+  const body = Buffer.from(corpusBook('books/war-and-peace.epub'));
+  await page.route('**/book.epub', (route) => route.fulfill({ body }));
+  await page.goto(`http://localhost:${port}/e2e/pages/reader.html`);
+  await page.locator('[data-testid=reader][data-ready=true]').waitFor();
+  await page.evaluate(() => window.reader.engine.goToSection(20));
+  await page.waitForTimeout(3000);
+
+  const memory = [];
+  for (let i = 0; i < 5; i++) memory.push(await memoryAfterTurns(page, 100));
+  console.log(`Memory of the text library after each hundred turns: ${memory.join(', ')} MiB`);
+
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+  const frames = [];
+  for (let i = 0; i < 5; i++) frames.push(await framesToAnswer(page));
+  console.log(`Frames from a tap to the first change: ${frames.join(', ')} (at most 2)`);
+
+  const times = (await scriptTimes(page, await browser.newBrowserCDPSession())).toSorted((a, b) => a - b);
+  const at = (share: number) => times[Math.floor(share * (times.length - 1))]!.toFixed(1);
+  console.log(`Script time of ${times.length} frames of a curl, ${slowdown} times slowed:`);
+  console.log(`  median ${at(0.5)} ms (4), 95 % under ${at(0.95)} ms (8)`);
+} finally {
+  await browser.close();
+  await server.close();
+}
+const load = loadavg()[0]! / availableParallelism();
+if (load > 0.8) console.log(`The machine was busy (${load.toFixed(1)} programs a core): all of this took longer.`);
+process.exit();
+
+/** In quick succession, so that each turn cuts the one before short. */
+function memoryAfterTurns(page: Page, turns: number): Promise<number> {
+  return page.evaluate(async (count) => {
+    const { engine, memory } = window.reader;
+    let last: Promise<boolean> | undefined;
+    for (let i = 0; i < count; i++) {
+      last = engine.next('key');
+      await new Promise((resolve) => setTimeout(resolve, 60));
+    }
+    if (!(await last)) throw new Error('The pages did not turn.');
+    return memory() / 2 ** 20;
+  }, turns);
+}
+
+async function framesToAnswer(page: Page): Promise<number> {
+  const counted = page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const count = () => {
+          let frames = 0;
+          const step = () => {
+            frames++;
+            if (window.reader.engine.turnInProgress) resolve(frames);
+            else requestAnimationFrame(step);
+          };
+          requestAnimationFrame(step);
+        };
+        addEventListener('pointerup', count, { once: true, capture: true });
+      }),
+  );
+  await page.touchscreen.tap(386, 836);
+  const frames = await counted;
+  await page.waitForFunction(() => !window.reader.engine.turnInProgress);
+  await page.waitForTimeout(300);
+  return frames;
+}
+
+/** The processor's time, not the clock's: waiting for the graphics processor doesn't count. */
+async function scriptTimes(page: Page, tracing: CDPSession): Promise<number[]> {
+  const events: { readonly name: string; readonly tdur?: number }[] = [];
+  tracing.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as typeof events)));
+  await followFinger(page, 30);
+  await tracing.send('Tracing.start', { traceConfig: { includedCategories: ['devtools.timeline'] } });
+  await followFinger(page, 120);
+  const complete = new Promise((resolve) => tracing.once('Tracing.tracingComplete', resolve));
+  await tracing.send('Tracing.end');
+  await complete;
+  // Frames in which nothing was drawn take next to no time.
+  return events.flatMap(({ name, tdur = 0 }) => (name === 'FireAnimationFrame' && tdur > 300 ? [tdur / 1000] : []));
+}
+
+async function followFinger(page: Page, frames: number): Promise<void> {
+  const finger = await Finger.on(page);
+  await finger.touch('touchStart', [{ x: 370, y: 700 }]);
+  for (let i = 0; i < frames; i++) {
+    const way = 30 + 300 * Math.abs(Math.sin(i / 40));
+    await finger.touch('touchMove', [{ x: 370 - way, y: 700 - way / 5 }]);
+    await page.waitForTimeout(16);
+  }
+  await finger.touch('touchCancel');
+  await page.waitForTimeout(500);
+}
