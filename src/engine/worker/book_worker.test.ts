@@ -172,4 +172,6 @@ test('sentences are numbered through the book, and the next ones are listed with
   expect(items.map((item) => item.text)).toEqual(['Three.', 'Four.', 'Five.', '1. Six.', 'Seven.']);
   expect((await worker.sentenceNav(items[3]!.cfi)).index).toBe(6);
   expect((await worker.sentenceNav(items[4]!.cfi)).items).toEqual([]);
+  const onPicture = await worker.sentenceNav('epubcfi(/6/4!/4)');
+  expect([onPicture.index, onPicture.total, onPicture.items[0]!.text]).toEqual([3, 8, 'Four.']);
 });

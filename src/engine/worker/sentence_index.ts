@@ -41,17 +41,17 @@ export class SentenceIndex {
     this._total = before;
   }
 
-  /** The sentence at a position and those after it. */
+  /** The sentence at a position, on a page without any the last one before it, and those after it. */
   nav(cfiText: string): SentenceNav {
     const cfi = Cfi.tryParse(cfiText);
     const at = cfi ? this._sections.findIndex(({ section }) => section === cfi.spineIndex) : -1;
     const model = at < 0 ? undefined : readSection(this._book, cfi!.spineIndex);
     if (!model) return emptySentenceNav;
     const { before, starts } = this._sections[at]!;
-    if (starts.length === 0) return emptySentenceNav;
     const { node, offset } = new CfiMapper(model.document, model.index).resolve(cfi!);
     const position = positionInDoc(model, node, offset);
-    const own = Math.max(0, starts.findLastIndex((start) => compare(start, position) <= 0));
+    const last = starts.findLastIndex((start) => compare(start, position) <= 0);
+    const own = starts.length > 0 ? Math.max(0, last) : -1;
     return { index: before + own, total: this._total, items: this._following(at, own + 1, model) };
   }
 
