@@ -28,7 +28,7 @@ function lineEndsIn(word: string): readonly number[] | undefined {
   return compound.test(word) ? Array.from(word.matchAll(lineEnd), ({ index }) => index) : undefined;
 }
 
-export interface MeasuredWord {
+interface MeasuredWord {
   readonly width: number;
   /** Where a line can end in it, and how wide the word is up to there. Undefined when that isn't known. */
   readonly lineEnds: readonly { readonly offset: number; readonly width: number }[] | undefined;
@@ -117,9 +117,10 @@ export function wordWidths(fonts: FontBook, style: TextStyle): WordWidths | unde
 export function learnWords(fonts: FontBook, pieces: readonly ParagraphPiece[]): void {
   const styles = new Set<WordWidths>();
   for (const piece of pieces) {
-    const widths = 'text' in piece ? wordWidths(fonts, piece.style) : undefined;
+    if (!('text' in piece)) continue;
+    const widths = wordWidths(fonts, piece.style);
     if (!widths) continue;
-    widths.note((piece as { readonly text: string }).text);
+    widths.note(piece.text);
     styles.add(widths);
   }
   for (const widths of styles) widths.learn();

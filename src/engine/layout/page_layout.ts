@@ -12,7 +12,7 @@ export interface Anchor {
 }
 
 /** Below zero when `a` comes first in the book, above when `b` does. */
-export function compareAnchors(a: Anchor, b: Anchor): number {
+function compareAnchors(a: Anchor, b: Anchor): number {
   return a.section - b.section || a.block - b.block || a.offset - b.offset;
 }
 

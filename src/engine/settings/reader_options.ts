@@ -97,8 +97,7 @@ export const readerTapActions = { translate: {}, speak: {}, none: {} } as const;
 export type ReaderTapAction = keyof typeof readerTapActions;
 
 /** The text selection's menu, in its order. Not stored. */
-export const readerSelectionActions = ['copy', 'excerpt', 'note', 'translate', 'readAloud'] as const;
-export type ReaderSelectionAction = (typeof readerSelectionActions)[number];
+export type ReaderSelectionAction = 'copy' | 'excerpt' | 'note' | 'translate' | 'readAloud';
 
 /** The languages that translations can be asked for, in the order of the panel. */
 export const targetLanguageLabels: Readonly<Record<string, string>> = {
@@ -108,7 +107,7 @@ export const targetLanguageLabels: Readonly<Record<string, string>> = {
 };
 
 /** A choice's place in its list. */
-export function optionIndex<T extends string>(options: Readonly<Record<T, unknown>>, name: T): number {
+function optionIndex<T extends string>(options: Readonly<Record<T, unknown>>, name: T): number {
   return Object.keys(options).indexOf(name);
 }
 
