@@ -35,6 +35,8 @@ for (const layout of [
     };
     const tap = (share: number) => page.touchscreen.tap(at(share).x, y);
 
+    expect(await after(finger.drag(at(0.9), at(0.2)))).toBe(step);
+    expect(await after(tap(0.02))).toBe(0);
     expect(await after(tap(0.98))).toBe(step);
     expect(await after(tap(0.02))).toBe(0);
     expect(await after(finger.drag(at(0.9), at(0.2)))).toBe(step);

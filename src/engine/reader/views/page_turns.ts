@@ -171,6 +171,7 @@ export class PageTurns {
       await previous;
       if (!isWanted()) return false;
       this._turn.jumpToEnd();
+      // Whoever asked for that turn hears of its failure.
       await this._landing?.moved;
       return isWanted() && (await step(isWanted, letNextIn));
     } finally {
@@ -205,7 +206,8 @@ export class PageTurns {
 
   private _followFinger(direction: TurnDirection, drag: PageDrag, destination: Destination): boolean {
     const { start, position } = drag;
-    const isBackAtStart = (direction === 'next') === this._turn.rtl ? position.x <= start.x : position.x >= start.x;
+    const movesRight = (direction === 'next') === (this._engine.book?.rtl ?? false);
+    const isBackAtStart = movesRight ? position.x <= start.x : position.x >= start.x;
     if (destination === 'unknown' || isBackAtStart) return false;
     const { onReachEnd } = this._host.current;
     if (destination === 'nowhere' && direction === 'next' && onReachEnd) {

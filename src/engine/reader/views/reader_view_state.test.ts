@@ -33,9 +33,10 @@ const pages = ['Zero', 'One', 'Two', 'Three'].map((word) => `<p>${word}</p>`);
 async function show(bytes: Uint8Array, { hasEndPage = false, ...settings }: Partial<ReaderSettings> & { hasEndPage?: boolean } = {}) {
   host.log.length = 0;
   host.hasEndPage = hasEndPage;
-  reader = await openForView(bytes, host, settings);
-  view = new ReaderViewState(reader.engine, screen, host);
-  view.attachViewport(phone, 1);
+  reader = await openForView(bytes, host, settings, (engine) => {
+    view = new ReaderViewState(engine, screen, host);
+    view.attachViewport(phone, 1);
+  });
   const { gestures } = view;
   fingers = new TestFingers({
     down: (point) => gestures.down(point),
@@ -140,6 +141,14 @@ test('whatever else turns a page overrides the finger, and a jump overrides both
   await screen.finish(engine.goToSection(3));
   await screen.run();
   expect([await overtaken, engine.sectionIndex]).toEqual([false, 3]);
+});
+
+test('a turn that fails to land holds up none after it', async () => {
+  await show(testBook(pages));
+  const { engine } = reader;
+  vi.spyOn(engine, 'commitTurn').mockRejectedValueOnce(new Error('The page is gone.'));
+  await expect(screen.finish(engine.next('tap'))).rejects.toThrow('The page is gone.');
+  expect([await screen.finish(engine.next('tap')), engine.sectionIndex]).toEqual([true, 1]);
 });
 
 test('after the last page comes the end page, and back from it the last page', async () => {

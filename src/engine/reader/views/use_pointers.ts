@@ -16,6 +16,10 @@ export function usePointers(area: RefObject<HTMLElement | null>, listener: Point
     const element = area.current!;
     const ending = new AbortController();
     const { signal } = ending;
+    const held = new Set<number>();
+    const lose = (pointer: number) => {
+      if (held.delete(pointer)) listener.cancel(pointer);
+    };
     const pointOf = (event: PointerEvent): PointerPoint => {
       const { left, top } = element.getBoundingClientRect();
       const position = { x: event.clientX - left, y: event.clientY - top };
@@ -26,20 +30,28 @@ export function usePointers(area: RefObject<HTMLElement | null>, listener: Point
       const target = event.target as Element;
       // Fingers stay with the element by themselves, a mouse does not.
       target.setPointerCapture(event.pointerId);
+      held.add(event.pointerId);
       listener.down(pointOf(event), target);
     };
     element.addEventListener('pointerdown', onDown, { signal });
     element.addEventListener('pointermove', (event) => listener.move(pointOf(event)), { signal });
-    element.addEventListener('pointerup', (event) => listener.up(pointOf(event)), { signal });
+    const onUp = (event: PointerEvent) => {
+      if (held.delete(event.pointerId)) listener.up(pointOf(event));
+    };
+    element.addEventListener('pointerup', onUp, { signal });
+    // When what was touched has left the page, only the document hears of it.
     for (const type of ['pointercancel', 'lostpointercapture'] as const) {
-      element.addEventListener(type, (event) => listener.cancel(event.pointerId), { signal });
+      document.addEventListener(type, (event) => lose(event.pointerId), { signal });
     }
     // Else the browser makes a click of a tap, which would fall on whatever the tap has opened under the finger.
     const onTouchEnd = (event: TouchEvent) => {
       if (event.target instanceof HTMLCanvasElement && event.cancelable) event.preventDefault();
     };
     element.addEventListener('touchend', onTouchEnd, { signal, passive: false });
-    return () => ending.abort();
+    return () => {
+      ending.abort();
+      held.forEach(lose);
+    };
   }, [area, listener]);
 }
 

@@ -4,6 +4,7 @@ import { rasterise } from '../../../skia/picture.ts';
 import type { RasterImage } from '../../../skia/raster_image.ts';
 import { ReaderSettings } from '../../settings/reader_settings.ts';
 import { passTime, phone, TestReader } from '../reader_in_tests.ts';
+import type { ReaderEngine } from '../reader_engine.ts';
 import type { PageScreen } from './page_screen.ts';
 import type { ReaderViewHost } from './reader_view_host.ts';
 import type { PointerListener } from './use_pointers.ts';
@@ -95,11 +96,12 @@ export class TestHost implements ReaderViewHost {
   };
 }
 
-/** Opens a book for a view, which then gets a phone's size. */
+/** Opens a book; on the screen its view is there before it, which `onEngine` can make. */
 export async function openForView(
   bytes: Uint8Array,
   host: TestHost,
   settings: Partial<ReaderSettings> = {},
+  onEngine: (engine: ReaderEngine) => void = () => {},
 ): Promise<TestReader> {
   const reader = new TestReader();
   const { engine } = reader;
@@ -109,6 +111,7 @@ export async function openForView(
     if (event.kind === 'uiToggle') host.log.push(`bars ${engine.chromeVisible}`);
     if (event.kind === 'hit') host.log.push(`${event.hit.kind} ${event.hit.text}`);
   });
+  onEngine(engine);
   await reader.open(bytes);
   await reader.settle();
   return reader;
