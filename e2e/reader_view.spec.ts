@@ -139,3 +139,18 @@ test('a flow scrolls under the finger and runs on; pulled beyond its end, the ne
   await finger.drag({ x: 200, y: 300 }, { x: 200, y: 600 });
   await expect(page.getByTestId('reader-text')).toContainText('Paragraph 59');
 });
+
+test('a finger that rests on the page while its text begins to scroll does not hold up the pages afterwards', async ({ page }) => {
+  await openBook(page, testBook(['<p>One page</p>', '<p>Another</p>']));
+  const finger = await Finger.on(page);
+  await finger.touch('touchStart', [{ x: 200, y: 400 }]);
+  await page.evaluate(() => window.reader.engine.startAutoPage({ speed: 1, direction: 'vertical', guideColor: 'none' }));
+  await page.waitForFunction(() => window.reader.engine.isFlowing);
+  await page.waitForTimeout(100);
+  await finger.touch('touchEnd');
+  await page.evaluate(() => window.reader.engine.stopAutoPage());
+  await page.waitForFunction(() => !window.reader.engine.isFlowing && window.reader.engine.ready.value);
+  await page.waitForTimeout(100);
+  await page.touchscreen.tap(382, bottom);
+  expect(await chapterAtRest(page)).toBe(1);
+});

@@ -172,7 +172,7 @@ export class PageTurns {
       if (!isWanted()) return false;
       this._turn.jumpToEnd();
       // Whoever asked for that turn hears of its failure.
-      await this._landing?.moved;
+      await this._landing?.moved?.catch(() => false);
       return isWanted() && (await step(isWanted, letNextIn));
     } finally {
       letNextIn();
