@@ -124,7 +124,7 @@ function inflate(packed: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
 }
 
 /** The entry's bytes as they stand in the file, not inflated. */
-export function storedBytes(bytes: Uint8Array, entry: ArchiveEntry): Uint8Array {
+function storedBytes(bytes: Uint8Array, entry: ArchiveEntry): Uint8Array {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const at = entry.headerOffset;
   if (at + 30 > bytes.length || view.getUint32(at, true) !== localEntry) {

@@ -3,7 +3,7 @@ import type { TextDirection } from '../css/computed_style.ts';
 import { initialStyle, type ElementStyle } from '../css/element_style.ts';
 import { StylePool } from '../css/style_pool.ts';
 import { plainText, words } from '../dom/markup.ts';
-import type { RElement, RText } from '../dom/node_tree.ts';
+import { descendants, type RElement, type RText } from '../dom/node_tree.ts';
 import { BlockFlow } from './block_flow.ts';
 import type { BlockBox, InlineImage, InlineItem, ParagraphBox, TableRowBox } from './boxes.ts';
 import { startsWithCjk } from './cjk.ts';
@@ -47,8 +47,6 @@ interface Row {
 const noIsolates: readonly Isolate[] = [];
 const listTags = new Set(['ol', 'ul', 'menu', 'dir']);
 const rowTags = new Set(['tr', 'thead', 'tbody', 'tfoot']);
-/** The large letter that begins a chapter, perhaps with a quotation mark or apostrophe. */
-const initial = /^[^\p{L}\p{N}]{0,2}\p{L}\p{M}*['’]?$/u;
 const rightToLeft = /^(?:ar|he|iw|fa|ur|yi|ji|ps|sd|ug|dv|ckb|syr)(?:-|$)/i;
 
 class BoxBuilder {
@@ -83,15 +81,15 @@ class BoxBuilder {
     const style = this._options.cascade.styleOf(element, outer.element);
     if (style.display === 'none') return;
     const context = this._contextIn(element, style, outer);
-    const isInitial = style.floats && this._paragraph.isEmpty && initial.test(plainText(element));
-    if (style.display !== 'inline' && !isInitial) {
+    const beginsWord = style.floats && this._paragraph.isEmpty && isInitial(element);
+    if (style.display !== 'inline' && !beginsWord) {
       this._readBlock(element, context);
     } else if ((style.breakBefore || style.breakAfter) && !this._inCell && isEmpty(element)) {
       this._closeParagraph(outer);
       this._flow.addPageBreak(element);
     } else {
       // A line's number or a note in the margin; an initial belongs to its word.
-      const isApart = style.floats && !isInitial;
+      const isApart = style.floats && !beginsWord;
       if (isApart) this._paragraph.separate(context);
       this._readContent(element, context);
       if (isApart) this._paragraph.separate(context);
@@ -366,6 +364,16 @@ function markerOf(element: RElement, { list, element: style }: Context): string 
 
 function isBlank(node: RText): boolean {
   return !/[^ \t\n\r\f]/.test(node.text);
+}
+
+/** The large letter that begins a chapter, perhaps with a quotation mark or an apostrophe. */
+function isInitial(element: RElement): boolean {
+  let text = '';
+  for (const node of descendants(element)) {
+    if (node.kind === 'text') text += node.text.trim();
+    if (text.length > 6) return false;
+  }
+  return /^[^\p{L}\p{N}]{0,2}\p{L}\p{M}*['’]?$/u.test(text);
 }
 
 function isEmpty(element: RElement): boolean {

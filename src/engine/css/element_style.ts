@@ -53,7 +53,7 @@ export type ElementStyle = InheritedStyle & OwnStyle;
 
 /** Sizes and weights that depend on the parent's. */
 export type FontSize = Length | { readonly factor: number };
-export type FontWeight = number | 'bolder' | 'lighter';
+type FontWeight = number | 'bolder' | 'lighter';
 
 /** Written as lengths and computed to pixels. */
 type PixelKey = 'letterSpacing' | 'wordSpacing' | 'textIndent'

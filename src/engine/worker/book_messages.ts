@@ -39,7 +39,7 @@ export interface BookStreams {
 }
 
 /** What it gets no answer to. */
-export interface BookNotices {
+interface BookNotices {
   cancelSearch: { payload: number };
 }
 

@@ -1,4 +1,5 @@
 import type { ParagraphBox } from '../box/boxes.ts';
+import { endsWithCjk, startsWithCjk } from '../box/cjk.ts';
 import type { RNode } from '../dom/node_tree.ts';
 
 /** A stretch of a paragraph that a search found. */
@@ -58,13 +59,13 @@ function visibleText({ items }: ParagraphBox, leafOffsets?: number[]): string {
     if (item.kind === 'break' || (item.kind === 'text' && item.text === ' ' && item.rawStart < 0)) afterBreak = true;
     if (item.kind !== 'text') continue;
     if (item.rawStart >= 0 && !isReading(item.node)) {
-      if (afterBreak && last !== '' && !(isCjk(last) && isCjk(item.text[0]!))) {
+      if (afterBreak && last !== '' && !(endsWithCjk(last) && startsWithCjk(item.text))) {
         text += ' ';
         leafOffsets?.push(leafOffset);
       }
       afterBreak = false;
       text += item.text;
-      last = item.text.at(-1)!;
+      last = item.text;
       if (leafOffsets) for (let i = 0; i < item.text.length; i++) leafOffsets.push(leafOffset + i);
     }
     leafOffset += item.text.length;
@@ -104,8 +105,4 @@ function foldCharacter(character: string): string {
 function isReading(node: RNode): boolean {
   for (let here = node.parent; here; here = here.parent) if (here.tag === 'rt') return true;
   return false;
-}
-
-function isCjk(character: string): boolean {
-  return /[\u2e80-\u9fff\uf900-\ufaff\uff00-\uff65]/.test(character);
 }
