@@ -33,9 +33,10 @@ function spacingOf(pieces: readonly ParagraphPiece[], lines: readonly LineMetric
   for (const line of lines.slice(0, -1)) {
     if (line.isHardBreak) continue;
     const shown = text.slice(line.startIndex, line.endExcludingWhitespaces);
-    // Half of the spacing stands on each side of a character, so those at the edges have none.
+    // Half of the spacing stands on each side of a character, so those at the edges and after an indent have none.
+    const first = shown.search(/[^\ufffc]/);
     const inner = [...shown.matchAll(elastic)].filter(
-      ({ 0: { length }, index }) => index > 0 && index + length < shown.length,
+      ({ 0: { length }, index }) => index > first && index + length < shown.length,
     );
     const each = (width - line.width - spare) / inner.length;
     for (const { 0: { length }, index } of inner) {

@@ -68,13 +68,14 @@ function generatedSpans({ box, textMap }: BlockLayout): number {
 function linesOf(block: BlockLayout, first: number, last: number, x: number, y: number) {
   const paragraph = block.paragraph!;
   return block.lines.slice(first, last + 1).map((line) => {
-    const right = line.left + line.width;
-    // The gap for an indent belongs to no text.
+    const end = line.left + line.width;
+    // The gap for an indent belongs to no text, at whichever side it stands.
     const isIndented = line.start === 0 && generatedSpans(block) > 0;
-    const letters = isIndented ? paragraph.boxesFor(1, line.end) : [];
-    const left = Math.min(right, ...letters.map((box) => box.left));
+    const letters = isIndented ? paragraph.boxesFor(1, line.end) : [{ left: line.left, right: end }];
+    const left = Math.max(line.left, Math.min(end, ...letters.map((box) => box.left)));
+    const right = Math.min(end, Math.max(left, ...letters.map((box) => box.right)));
     const top = line.baseline - line.ascent;
-    const rect = { left: letters.length > 0 ? left : line.left, top, right, bottom: top + line.height };
+    const rect = { left, top, right, bottom: top + line.height };
     return { rect: plain(shiftRect(rect, x, y)), text: textOf(block, line.start, line.end) };
   });
 }

@@ -200,6 +200,22 @@ test('the reader decides on indents; short texts are not torn apart to justify t
   `);
 });
 
+test('an indent belongs to no line, at either side; East Asian lines are full', () => {
+  const chinese = '中文里有 A 和 B，'.repeat(4);
+  const rtl = 'אבגד הוזח טיכל מנסע פצקר שת '.repeat(2);
+  const body = `<p style="text-align:justify">${chinese}</p><p dir="rtl">${rtl}</p>`;
+  expect(print(body, { textIndent: true })).toMatchInlineSnapshot(`
+    "text p 10 10 200 60
+      42 10 167.9 20 中文里有 A 和 B，中文
+      10 30 199.9 20 里有 A 和 B，中文里有 A 和
+      10 50 155.7 20 B，中文里有 A 和 B，
+    text p 10 70 200 60
+      47.5 70 130.5 20 אבגד הוזח טיכל
+      10.5 90 199.5 20 מנסע פצקר שת אבגד הוזח
+      55.3 110 154.7 20 טיכל מנסע פצקר שת"
+  `);
+});
+
 test('a centred text stands in the middle, a heading breaks no word', () => {
   const title = '<h1 style="margin:0">Acknowledgements</h1>';
   expect(print(`${title}<p style="text-align:center">A poem</p>`, { textIndent: true })).toMatchInlineSnapshot(`
