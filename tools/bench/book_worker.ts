@@ -1,11 +1,9 @@
 // How fast the book worker answers in Chromium: npm run bench:books [-- port]
-import { availableParallelism, loadavg } from 'node:os';
-import { chromium, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { strFromU8, unzipSync } from 'fflate';
-import { build, preview } from 'vite';
 import { testBook } from '../../src/engine/worker/test_book.ts';
-import { chromiumArgs, ensureChromium } from '../chromium.mjs';
 import { corpusBook } from '../corpus.ts';
+import { measureInBrowser } from './measure_in_browser.ts';
 
 const port = Number(process.argv[2] ?? 4182);
 const runs = 5;
@@ -18,22 +16,13 @@ function report(what: string, limit: number, times: readonly number[]): void {
   rows.push([what, sorted[sorted.length >> 1]!, sorted.at(-1)!, limit]);
 }
 
-const outDir = `node_modules/.cache/vuna/bench-${port}`;
-await build({ configFile: 'e2e/pages.config.ts', logLevel: 'error', build: { outDir, emptyOutDir: true } });
-const server = await preview({
-  configFile: false,
-  logLevel: 'error',
-  build: { outDir },
-  preview: { host: 'localhost', port, strictPort: true },
-});
-const browser = await chromium.launch({ executablePath: ensureChromium(), args: chromiumArgs });
-try {
+await measureInBrowser(port, async (browser, origin) => {
   const page = await browser.newPage();
   const books: Record<string, Uint8Array> = { 'novel.epub': novel, 'chapter.epub': oneLongChapter(2 << 20) };
   await page.route('**/*.epub', (route) => {
     return route.fulfill({ body: Buffer.from(books[new URL(route.request().url()).pathname.slice(1)]!) });
   });
-  await page.goto(`http://localhost:${port}/e2e/pages/books.html`);
+  await page.goto(`${origin}/e2e/pages/books.html`);
   const results = [];
   for (let i = 0; i < runs; i++) results.push(await measureNovel(page));
   report('War and Peace: its description, from a waiting thread', 100, results.map(({ opened }) => opened));
@@ -47,15 +36,10 @@ try {
   for (let i = 0; i < runs; i++) long.push(await measureLongChapter(page));
   report('a chapter of 2 MB', 1000, long.map(({ took }) => took));
   report('the page\'s thread held up by it', 100, long.map(({ held }) => held));
-} finally {
-  await browser.close();
-  await server.close();
-}
 
-console.log(`${'ms'.padEnd(60)}median  worst  limit`);
-for (const [what, ...times] of rows) console.log(what.padEnd(58), ...times.map((time) => time.toFixed(1).padStart(6)));
-const load = loadavg()[0]! / availableParallelism();
-if (load > 0.8) console.log(`The machine was busy (${load.toFixed(1)} programs a core): all of this took longer.`);
+  console.log(`${'ms'.padEnd(60)}median  worst  limit`);
+  for (const [what, ...times] of rows) console.log(what.padEnd(58), ...times.map((time) => time.toFixed(1).padStart(6)));
+});
 
 function measureNovel(page: Page) {
   return page.evaluate(async () => {

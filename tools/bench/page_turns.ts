@@ -1,29 +1,18 @@
 // What a page's thread does for page turns in Chromium, as slow as a phone: npm run bench:turns [-- port]
-import { availableParallelism, loadavg } from 'node:os';
-import { type CDPSession, chromium, type Page } from '@playwright/test';
-import { build, preview } from 'vite';
+import type { CDPSession, Page } from '@playwright/test';
 import { Finger } from '../../e2e/touch.ts';
-import { chromiumArgs, ensureChromium } from '../chromium.mjs';
 import { corpusBook } from '../corpus.ts';
+import { measureInBrowser } from './measure_in_browser.ts';
 
 const port = Number(process.argv[2] ?? 4183);
 const slowdown = 4;
 
-const outDir = `node_modules/.cache/vuna/bench-${port}`;
-await build({ configFile: 'e2e/pages.config.ts', logLevel: 'error', build: { outDir, emptyOutDir: true } });
-const server = await preview({
-  configFile: false,
-  logLevel: 'error',
-  build: { outDir },
-  preview: { host: 'localhost', port, strictPort: true },
-});
-const browser = await chromium.launch({ executablePath: ensureChromium(), args: chromiumArgs });
-try {
+await measureInBrowser(port, async (browser, origin) => {
   const options = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 3, hasTouch: true };
   const page = await browser.newPage(options);
   const body = Buffer.from(corpusBook('books/war-and-peace.epub'));
   await page.route('**/book.epub', (route) => route.fulfill({ body }));
-  await page.goto(`http://localhost:${port}/e2e/pages/reader.html`);
+  await page.goto(`${origin}/e2e/pages/reader.html`);
   await page.locator('[data-testid=reader][data-ready=true]').waitFor();
   await page.evaluate(() => window.reader.engine.goToSection(20));
   await page.waitForTimeout(3000);
@@ -42,12 +31,7 @@ try {
   const at = (share: number) => times[Math.floor(share * (times.length - 1))]!.toFixed(1);
   console.log(`Script time of ${times.length} frames of a curl, ${slowdown} times slowed:`);
   console.log(`  median ${at(0.5)} ms (4), 95 % under ${at(0.95)} ms (8)`);
-} finally {
-  await browser.close();
-  await server.close();
-}
-const load = loadavg()[0]! / availableParallelism();
-if (load > 0.8) console.log(`The machine was busy (${load.toFixed(1)} programs a core): all of this took longer.`);
+});
 process.exit();
 
 /** In quick succession, so that each turn cuts the one before short. */

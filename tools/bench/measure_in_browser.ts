@@ -1,0 +1,28 @@
+import { availableParallelism, loadavg } from 'node:os';
+import { type Browser, chromium } from '@playwright/test';
+import { build, preview } from 'vite';
+import { chromiumArgs, ensureChromium } from '../chromium.mjs';
+
+/** Serves the pages that only tests open, for a measurement in a browser of its own. */
+export async function measureInBrowser(
+  port: number,
+  measure: (browser: Browser, origin: string) => Promise<void>,
+): Promise<void> {
+  const outDir = `node_modules/.cache/vuna/bench-${port}`;
+  await build({ configFile: 'e2e/pages.config.ts', logLevel: 'error', build: { outDir, emptyOutDir: true } });
+  const server = await preview({
+    configFile: false,
+    logLevel: 'error',
+    build: { outDir },
+    preview: { host: 'localhost', port, strictPort: true },
+  });
+  const browser = await chromium.launch({ executablePath: ensureChromium(), args: chromiumArgs });
+  try {
+    await measure(browser, `http://localhost:${port}`);
+  } finally {
+    await browser.close();
+    await server.close();
+  }
+  const load = loadavg()[0]! / availableParallelism();
+  if (load > 0.8) console.log(`The machine was busy (${load.toFixed(1)} programs a core): all of this took longer.`);
+}
