@@ -60,6 +60,7 @@ for (const layout of [
     const [forwards, back] = layout.rtl ? ['ArrowLeft', 'ArrowRight'] : ['ArrowRight', 'ArrowLeft'];
     expect(await after(page.keyboard.press(forwards))).toBe(2 * step);
     expect(await after(page.keyboard.press(back))).toBe(step);
+    expect(await after(page.keyboard.press(`Alt+${back}`))).toBe(step);
     expect(await after(page.keyboard.press('Space'))).toBe(2 * step);
     expect(await after(page.keyboard.press('Shift+Space'))).toBe(step);
     expect(await takeLog(page)).toEqual([]);

@@ -15,6 +15,8 @@ export function useKeys(area: RefObject<HTMLElement | null>, onKey: (press: KeyP
       const target = event.target as Element;
       const element = area.current;
       if (event.repeat || event.isComposing || !element || !context.isTopRoute) return;
+      // Such combinations are the browser's: Alt with an arrow goes through its history.
+      if (event.altKey || event.ctrlKey || event.metaKey) return;
       if (target.closest('input, textarea, select, [contenteditable]')) return;
       if (target.contains(element) || element.contains(target)) onKey(event);
     };
