@@ -60,6 +60,8 @@ for (const webgl of [true, false]) {
     await page.touchscreen.tap(382, bottom);
     await expect.poll(() => takeLog(page)).toEqual(['end reached', 'end page true']);
     await expect(endPage).toBeInViewport({ ratio: 1 });
+    // Screen readers, too, find no other page.
+    await expect(page.locator('[inert]').getByTestId('reader-text')).toHaveCount(1);
     await page.getByTestId('end-button').tap();
     expect(await takeLog(page)).toEqual(['end button']);
 

@@ -113,8 +113,8 @@ export function ReaderView(props: ReaderViewProps) {
       )}
       <div className={styles.layer} inert={endPage.isShown}>
         {around(<PageSurface view={state} />)}
+        <PageText engine={engine} />
       </div>
-      <PageText engine={engine} />
     </PagedInput>
   );
 }
