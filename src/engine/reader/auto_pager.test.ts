@@ -83,13 +83,17 @@ test('a new run waits for the turn of the old one', async () => {
   expect(book.stopped).toEqual(['manual']);
 });
 
-test('scrolling covers one view in the time of a page and ends where the book ends', async () => {
+test('scrolling covers one view in the time of a page, and leaves time to read the last one', async () => {
   const { book, pager } = openBook();
   pager.start({ ...config, direction: 'vertical' }, true);
   expect(book.guide).toEqual(rect(27, 256, 336, 6));
   await vi.advanceTimersByTimeAsync(10_000);
   expect(book.scrolled).toBeCloseTo(400, -1);
-  await vi.advanceTimersByTimeAsync(16_000);
+  await vi.advanceTimersByTimeAsync(15_500);
+  const { scrolled } = book;
+  await vi.advanceTimersByTimeAsync(19_000);
+  expect(book).toMatchObject({ stopped: [], scrolled });
+  await vi.advanceTimersByTimeAsync(1_000);
   expect(book).toMatchObject({ stopped: ['end'], guide: undefined });
   expect(vi.getTimerCount()).toBe(0);
 });

@@ -62,6 +62,8 @@ export class AutoPager {
   private _pageElapsedBefore = 0;
   private _lastScrollTick = 0;
   private _scrolledPx = 0;
+  /** How far the text would have gone on since the section's last line showed. */
+  private _beyondEndPx = 0;
 
   constructor(
     private readonly _hooks: AutoPagerHooks,
@@ -84,6 +86,7 @@ export class AutoPager {
     this._running = true;
     this._paused = false;
     this._scrolledPx = 0;
+    this._beyondEndPx = 0;
     this._forgetPage();
     this._begin();
   }
@@ -239,15 +242,22 @@ export class AutoPager {
     const now = this._now();
     const elapsed = Math.min(now - this._lastScrollTick, longestScrollStep);
     this._lastScrollTick = now;
-    if (this._hooks.atSectionEnd()) {
+    const { height } = this._hooks.viewportSize();
+    const pixels = (autoPageScrollPxPerSec(this._speed, height) * elapsed) / 1000;
+    if (!this._hooks.atSectionEnd()) {
+      this._beyondEndPx = 0;
+      this._hooks.scrollBy(pixels);
+    } else if (this._beyondEndPx < height) {
+      // The last screen has just come into view: it stays as long as any other before the next section follows.
+      this._beyondEndPx += pixels;
+    } else {
+      this._beyondEndPx = 0;
       void this._busyWith(this._hooks.nextSection, (moved) => {
         if (moved) this._lastScrollTick = this._now();
         else this.stop('end');
       });
       return;
     }
-    const pixels = (autoPageScrollPxPerSec(this._speed, this._hooks.viewportSize().height) * elapsed) / 1000;
-    this._hooks.scrollBy(pixels);
     this._scrolledPx += pixels;
     this._reportScreens();
   }
