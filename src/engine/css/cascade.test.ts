@@ -3,6 +3,7 @@ import { parseMarkup } from '../dom/markup.ts';
 import { RDocument, type RElement } from '../dom/node_tree.ts';
 import { BookStyles, type SectionStyles } from './book_styles.ts';
 import { initialStyle, type ElementStyle } from './element_style.ts';
+import { StylePool } from './style_pool.ts';
 
 /** The style of the element with the id "x". */
 function styleOfX(markup: string, files: Readonly<Record<string, string>> = {}): ElementStyle {
@@ -57,6 +58,12 @@ test('what children take over', () => {
     .toMatchObject({ fontSize: 16, fontWeight: 400, textAlign: 'right' });
   expect(styled('sup { font-size: 0.5em; vertical-align: baseline }', '<sup id="x"/>'))
     .toMatchObject({ script: 'super', fontSize: 8 });
+});
+
+test('letters lowered for small capitals, which are not drawn, stay as written', () => {
+  const transformOf = (css: string) => new StylePool().text(styled(css), false).transform;
+  expect(transformOf('p { font-variant: small-caps; text-transform: lowercase }')).toBe('none');
+  expect(transformOf('p { text-transform: lowercase }')).toBe('lowercase');
 });
 
 test('linked sheets apply with what they import, each once, and name the fonts that the book holds', () => {

@@ -13,6 +13,7 @@ interface InheritedStyle {
   readonly letterSpacing: number;
   readonly wordSpacing: number;
   readonly transform: TextTransform;
+  readonly smallCaps: boolean;
   readonly whiteSpace: 'collapse' | 'lines' | 'keep';
   readonly textAlign: TextAlign | undefined;
   /** In pixels. */
@@ -80,7 +81,8 @@ export const ownDefaults: OwnStyle = {
 export const initialStyle: ElementStyle = {
   visible: true,
   fontSize: baseFontSize, fontWeight: 400, italic: false, fontFamilies: [], letterSpacing: 0, wordSpacing: 0,
-  transform: 'none', whiteSpace: 'collapse', textAlign: undefined, textIndent: 0, direction: undefined,
+  transform: 'none', smallCaps: false, whiteSpace: 'collapse',
+  textAlign: undefined, textIndent: 0, direction: undefined,
   listStyle: 'disc', vertical: false, script: 'none',
   decoration: { underline: false, overline: false, lineThrough: false },
   ...ownDefaults,

@@ -50,6 +50,9 @@ const properties = new Map<string, PropertyParser>(Object.entries<PropertyParser
   'text-transform': (value) => choice<'transform', TextTransform>('transform', value, {
     none: 'none', uppercase: 'uppercase', lowercase: 'lowercase', capitalize: 'capitalize',
   }),
+  'font-variant': (value) => choice('smallCaps', value, {
+    normal: false, none: false, 'small-caps': true, 'all-small-caps': true,
+  }),
   'text-align': (value) => choice<'textAlign', TextAlign>('textAlign', value, {
     start: 'start', end: 'end', left: 'left', right: 'right', center: 'center', justify: 'justify',
   }),

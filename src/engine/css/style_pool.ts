@@ -20,7 +20,8 @@ export class StylePool {
       italic: style.italic,
       fontFamilies: style.fontFamilies,
       decoration: style.decoration,
-      transform: style.transform,
+      // Books lower the letters only to have them all as small capitals, which the app doesn't draw.
+      transform: style.smallCaps && style.transform === 'lowercase' ? 'none' : style.transform,
       letterSpacing: style.letterSpacing,
       wordSpacing: style.wordSpacing,
       isLink,
