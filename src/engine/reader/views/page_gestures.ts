@@ -1,18 +1,17 @@
 import type { Offset } from '../../../common/geometry.ts';
-import { safeAreaInsets } from '../../../platform/safe_area.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
+import { isBackSwipe, swipeBack } from './back_swipe.ts';
 import type { EndPage } from './end_page.ts';
 import type { PageTurns } from './page_turns.ts';
 import type { HostRef } from './reader_view_host.ts';
 import type { TextTaps } from './text_taps.ts';
+import { TouchCount } from './touch_count.ts';
 import { VelocityTracker } from './velocity_tracker.ts';
 
 /** A finger that moved farther does not tap any more. */
 export const moveSlop = 10;
 /** So far sideways a finger turns the page. */
 const turnSlop = 8;
-/** Beside the left edge a finger leaves the reader instead. */
-export const backEdge = 28;
 /** A longer press is no tap. */
 export const longestTap = 500;
 
@@ -37,8 +36,7 @@ interface Press {
 
 /** Makes taps and turns of what one finger does. A second finger ends both. */
 export class PageGestures {
-  private readonly _pointers = new Set<number>();
-  private _isMultiTouch = false;
+  private readonly _touches = new TouchCount();
   private _press: Press | undefined;
 
   constructor(
@@ -57,10 +55,9 @@ export class PageGestures {
   }
 
   down({ pointer, position, time }: PointerPoint, isScrolling = false): void {
-    this._pointers.add(pointer);
+    this._touches.add(pointer);
     this._turns.dropWaitingDrag();
-    if (this._pointers.size > 1 || this._press) {
-      this._isMultiTouch = true;
+    if (this._touches.isMultiTouch) {
       this._taps.cancel();
       this._turns.cancelPending();
       this._turns.cancelDrag();
@@ -73,7 +70,7 @@ export class PageGestures {
 
   move({ pointer, position, time }: PointerPoint): void {
     const press = this._press;
-    if (press?.pointer !== pointer || this._isMultiTouch || this._isSelecting() || press.isScrolling) return;
+    if (press?.pointer !== pointer || this._touches.isMultiTouch || this._isSelecting() || press.isScrolling) return;
     press.velocity.add(position, time);
     const velocity = press.velocity.at(time);
     const x = position.x - press.start.x;
@@ -90,10 +87,9 @@ export class PageGestures {
     if (Math.abs(y) > moveSlop && Math.abs(y) > Math.abs(x)) press.isVertical = true;
     if (press.isVertical || Math.abs(x) < turnSlop || Math.abs(x) <= Math.abs(y)) return;
 
-    if (!this._endPage.isShown && x > 0 && press.start.x <= safeAreaInsets.value.left + backEdge) {
+    if (!this._endPage.isShown && isBackSwipe(press.start, position)) {
       this.reset();
-      if (this._engine.chromeVisible) this._host.current.exit();
-      else this._engine.requestUiToggle();
+      swipeBack(this._engine, this._host);
       return;
     }
     const direction = x > 0 === (this._engine.book?.rtl ?? false) ? 'next' : 'prev';
@@ -102,8 +98,8 @@ export class PageGestures {
   }
 
   up({ pointer, position, time }: PointerPoint): void {
-    const wasMultiTouch = this._isMultiTouch;
-    this._lift(pointer);
+    const wasMultiTouch = this._touches.isMultiTouch;
+    this._touches.remove(pointer);
     const press = this._press;
     if (press?.pointer !== pointer) return;
     this.reset();
@@ -116,15 +112,10 @@ export class PageGestures {
   }
 
   cancel(pointer: number): void {
-    this._lift(pointer);
+    this._touches.remove(pointer);
     if (this._press?.pointer !== pointer) return;
     this._turns.cancelPending();
     this._turns.cancelDrag();
     this.reset();
-  }
-
-  private _lift(pointer: number): void {
-    this._pointers.delete(pointer);
-    if (this._pointers.size === 0) this._isMultiTouch = false;
   }
 }

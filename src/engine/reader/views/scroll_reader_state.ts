@@ -1,21 +1,21 @@
 import { clamp } from '../../../common/clamp.ts';
 import type { Size } from '../../../common/geometry.ts';
-import { safeAreaInsets } from '../../../platform/safe_area.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
-import { backEdge, longestTap, moveSlop, type PointerPoint } from './page_gestures.ts';
+import { isBackSwipe, swipeBack } from './back_swipe.ts';
+import { longestTap, moveSlop, type PointerPoint } from './page_gestures.ts';
 import { paintFlow } from './paint_flow.ts';
 import type { PageScreen, ScreenView } from './page_screen.ts';
 import type { HostRef } from './reader_view_host.ts';
 import { type ScrollRoom, ScrollMotion } from './scroll_motion.ts';
 import { TextTaps } from './text_taps.ts';
+import { TouchCount } from './touch_count.ts';
 import type { KeyPress } from './use_keys.ts';
 import type { PointerListener } from './use_pointers.ts';
 import { VelocityTracker } from './velocity_tracker.ts';
 
 /** So far beyond the end of a section the next one comes. */
 const pullToNext = 48;
-const backSlop = 8;
 
 interface Press {
   readonly pointer: number;
@@ -31,8 +31,7 @@ export class ScrollReaderState implements ScreenView, PointerListener {
   private readonly _motion: ScrollMotion;
   private readonly _taps: TextTaps;
   private readonly _endings: (() => void)[] = [];
-  private readonly _pointers = new Set<number>();
-  private _isMultiTouch = false;
+  private readonly _touches = new TouchCount();
   private _press: Press | undefined;
   private _viewport: Size = { width: 0, height: 0 };
   private _section: number;
@@ -75,11 +74,8 @@ export class ScrollReaderState implements ScreenView, PointerListener {
   imagesLost(): void {}
 
   down(point: PointerPoint): void {
-    this._pointers.add(point.pointer);
-    if (this._pointers.size > 1 || this._press) {
-      this._isMultiTouch = true;
-      return;
-    }
+    this._touches.add(point.pointer);
+    if (this._touches.isMultiTouch) return;
     const velocity = new VelocityTracker();
     velocity.add(point.position, point.time);
     // A flow that runs is stopped, and the finger that stopped it is no tap.
@@ -101,10 +97,9 @@ export class ScrollReaderState implements ScreenView, PointerListener {
     }
     if (press.isScrolling) {
       this._motion.dragBy(press.last.position.y - point.position.y);
-    } else if (x >= backSlop && x > Math.abs(y) && press.start.position.x <= safeAreaInsets.value.left + backEdge) {
+    } else if (isBackSwipe(press.start.position, point.position)) {
       this._press = undefined;
-      if (this._engine.chromeVisible) this._host.current.exit();
-      else this._engine.requestUiToggle();
+      swipeBack(this._engine, this._host);
       return;
     } else if (press.moved && Math.abs(y) > Math.abs(x)) {
       press.isScrolling = true;
@@ -115,7 +110,7 @@ export class ScrollReaderState implements ScreenView, PointerListener {
   }
 
   up(point: PointerPoint): void {
-    const wasMultiTouch = this._isMultiTouch;
+    const wasMultiTouch = this._touches.isMultiTouch;
     const press = this._lift(point.pointer);
     if (!press) return;
     if (press.isScrolling) this._motion.release(-press.velocity.at(point.time).y);
@@ -151,8 +146,7 @@ export class ScrollReaderState implements ScreenView, PointerListener {
   }
 
   private _lift(pointer: number): Press | undefined {
-    this._pointers.delete(pointer);
-    if (this._pointers.size === 0) this._isMultiTouch = false;
+    this._touches.remove(pointer);
     const press = this._press;
     if (press?.pointer !== pointer) return undefined;
     this._press = undefined;
