@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../common/change_notifier.ts';
 import { debugLog, describeError } from '../common/debug_log.ts';
 import { StateError } from '../common/errors.ts';
+import { asObject, decodeJson } from '../data/json_values.ts';
 import type { Preferences } from '../platform/preferences.ts';
 import { PolicyVersions } from './policy_versions.ts';
 
@@ -72,14 +73,9 @@ export class PrivacyConsentController extends ChangeNotifier {
   }
 
   private _read(): PolicyVersions | undefined {
-    try {
-      const record: unknown = JSON.parse(this._preferences.getString(preferenceKey) ?? 'null');
-      const { privacy, terms } = (record ?? {}) as Record<string, unknown>;
-      if (typeof privacy !== 'string' || typeof terms !== 'string') return undefined;
-      const versions = new PolicyVersions(privacy, terms);
-      return versions.valid ? versions : undefined;
-    } catch {
-      return undefined;
-    }
+    const { privacy, terms } = asObject(decodeJson(this._preferences.getString(preferenceKey))) ?? {};
+    if (typeof privacy !== 'string' || typeof terms !== 'string') return undefined;
+    const versions = new PolicyVersions(privacy, terms);
+    return versions.valid ? versions : undefined;
   }
 }
