@@ -72,7 +72,6 @@ export class PageGestures {
     const press = this._press;
     if (press?.pointer !== pointer || this._touches.isMultiTouch || this._isSelecting() || press.isScrolling) return;
     press.velocity.add(position, time);
-    const velocity = press.velocity.at(time);
     const x = position.x - press.start.x;
     const y = position.y - press.start.y;
     if (!press.moved && Math.hypot(x, y) > moveSlop) {
@@ -81,7 +80,7 @@ export class PageGestures {
       if (this._engine.autoPageActive) this._engine.stopAutoPage();
     }
     if (this._turns.isDragging) {
-      this._turns.moveDrag(position, velocity);
+      this._turns.moveDrag(position);
       return;
     }
     if (Math.abs(y) > moveSlop && Math.abs(y) > Math.abs(x)) press.isVertical = true;
@@ -94,7 +93,7 @@ export class PageGestures {
     }
     const direction = x > 0 === (this._engine.book?.rtl ?? false) ? 'next' : 'prev';
     if (this._endPage.isShown && direction === 'next') return;
-    this._turns.startDrag(direction, press.start, position, velocity);
+    this._turns.startDrag(direction, press.start, position);
   }
 
   up({ pointer, position, time }: PointerPoint): void {

@@ -10,8 +10,8 @@ import type { TurnPlace } from './turn_place.ts';
 interface PageDrag {
   readonly start: Offset;
   position: Offset;
-  velocity: Offset;
-  released: boolean;
+  /** How fast the finger was when it left; undefined until then. */
+  thrown: Offset | undefined;
   /** The page follows the finger. */
   isPlaying: boolean;
 }
@@ -112,9 +112,9 @@ export class PageTurns {
   }
 
   /** A finger that went down at `start` wants to turn. The page follows as soon as it is there. */
-  startDrag(direction: TurnDirection, start: Offset, position: Offset, velocity: Offset): void {
+  startDrag(direction: TurnDirection, start: Offset, position: Offset): void {
     this.cancelPending();
-    const drag: PageDrag = { start, position, velocity, released: false, isPlaying: false };
+    const drag: PageDrag = { start, position, thrown: undefined, isPlaying: false };
     this._drag = drag;
     const isThis = () => this._drag === drag;
     const taken = this._queue(async (isWanted) => {
@@ -129,11 +129,10 @@ export class PageTurns {
     taken.then(dropUnlessTaken, () => dropUnlessTaken(false));
   }
 
-  moveDrag(position: Offset, velocity: Offset): void {
+  moveDrag(position: Offset): void {
     const drag = this._drag;
     if (!drag) return;
     drag.position = position;
-    drag.velocity = velocity;
     if (drag.isPlaying) this._turn.updateDrag(position);
   }
 
@@ -142,9 +141,8 @@ export class PageTurns {
     const drag = this._drag;
     if (!drag) return;
     drag.position = position;
-    drag.velocity = velocity;
-    drag.released = true;
-    if (drag.isPlaying) this._endDrag(drag);
+    drag.thrown = velocity;
+    if (drag.isPlaying) this._endDrag(velocity);
   }
 
   /** The page falls back. */
@@ -223,11 +221,11 @@ export class PageTurns {
     drag.isPlaying = true;
     if (!this._endPage.isShown) this._hideBars();
     this._turn.updateDrag(position);
-    if (drag.released) this._endDrag(drag);
+    if (drag.thrown) this._endDrag(drag.thrown);
     return true;
   }
 
-  private _endDrag({ velocity }: PageDrag): void {
+  private _endDrag(velocity: Offset): void {
     this._drag = undefined;
     void this._turn.endDrag(velocity);
   }

@@ -86,3 +86,23 @@ test('a throw runs on until a finger stops it, which is no tap; a jump wins over
   await screen.run();
   expect(reader.engine.scrollOffset).toBe(0);
 });
+
+test('a swipe from the left edge shows the bars and then leaves; two fingers do not tap', async () => {
+  await show();
+  for (let i = 0; i < 2; i++) {
+    fingers.down({ x: 20, y: 400 });
+    await fingers.move({ x: 20, y: 400 }, { x: 200, y: 400 });
+    fingers.up({ x: 200, y: 400 });
+  }
+  expect(host.log.splice(0)).toEqual(['bars true', 'exit']);
+
+  fingers.down({ x: 200, y: 400 });
+  fingers.down({ x: 250, y: 400 }, 2);
+  fingers.up({ x: 250, y: 400 }, { pointer: 2 });
+  fingers.up({ x: 200, y: 400 });
+  await passTime(500);
+  expect(host.log).toEqual([]);
+  fingers.tap(200, 400);
+  await passTime(500);
+  expect(host.log).toEqual(['bars false']);
+});

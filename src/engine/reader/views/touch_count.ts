@@ -9,8 +9,8 @@ export class TouchCount {
   }
 
   add(pointer: number): void {
+    if (this._pointers.size > 0) this._isMultiTouch = true;
     this._pointers.add(pointer);
-    if (this._pointers.size > 1) this._isMultiTouch = true;
   }
 
   remove(pointer: number): void {
