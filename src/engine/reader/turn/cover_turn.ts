@@ -7,16 +7,15 @@ import type { TurnDirection } from './turn_controller.ts';
 
 /** Where the moving page is, and how dark the one below it. */
 export class CoverTurnLayout {
-  readonly direction: TurnDirection;
   readonly p: number;
-  readonly width: number;
-  readonly rtl: boolean;
 
-  constructor(direction: TurnDirection, progress: number, width: number, rtl: boolean) {
-    this.direction = direction;
+  constructor(
+    readonly direction: TurnDirection,
+    progress: number,
+    readonly width: number,
+    readonly rtl: boolean,
+  ) {
     this.p = clamp(progress, 0, 1);
-    this.width = width;
-    this.rtl = rtl;
   }
 
   /** The page leaves for the next one; a previous one comes from where it left. */
@@ -32,26 +31,18 @@ export class CoverTurnLayout {
 
 /** One frame of a page that moves off or onto the one below it, which lies still and dimmed. */
 export class CoverTurnPainter {
-  readonly currentPicture: FlatPage;
-  readonly targetPicture: FlatPage;
   readonly layout: CoverTurnLayout;
-  readonly size: Size;
-  readonly paperColor: Color;
 
   constructor(
-    currentPicture: FlatPage,
-    targetPicture: FlatPage,
+    readonly currentPicture: FlatPage,
+    readonly targetPicture: FlatPage,
     direction: TurnDirection,
     progress: number,
-    size: Size,
-    paperColor: Color,
+    readonly size: Size,
+    readonly paperColor: Color,
     rtl: boolean,
   ) {
-    this.currentPicture = currentPicture;
-    this.targetPicture = targetPicture;
     this.layout = new CoverTurnLayout(direction, progress, size.width, rtl);
-    this.size = size;
-    this.paperColor = paperColor;
   }
 
   paint(canvas: Canvas): void {

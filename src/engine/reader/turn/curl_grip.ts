@@ -48,24 +48,21 @@ export interface CurlGrip {
 
 /** The grip on a single page, whose far edge is free. */
 export class PageGrip implements CurlGrip {
-  private readonly _size: Size;
-  private readonly _start: Offset;
-  /** The page comes back from beyond the left edge. */
-  private readonly _backward: boolean;
-  private readonly _catch: GripCatch;
   private _caught = false;
   private _corner: Offset;
   private _finger: Offset;
   private _from: Offset;
   private _to: Offset;
 
-  constructor(size: Size, start: Offset, backward: boolean, gripCatch: GripCatch) {
-    this._size = size;
-    this._start = start;
-    this._backward = backward;
-    this._catch = gripCatch;
-    this._corner = { x: size.width, y: start.y };
-    this._finger = { x: backward ? -size.width : size.width, y: start.y };
+  constructor(
+    private readonly _size: Size,
+    private readonly _start: Offset,
+    /** The page comes back from beyond the left edge. */
+    private readonly _backward: boolean,
+    private readonly _catch: GripCatch,
+  ) {
+    this._corner = { x: _size.width, y: _start.y };
+    this._finger = { x: _backward ? -_size.width : _size.width, y: _start.y };
     this._from = this._to = this._finger;
   }
 
@@ -104,24 +101,20 @@ export class PageGrip implements CurlGrip {
 
 /** The grip on a leaf that is bound at the spine of a spread. Keeps its place as seen from the spine outwards. */
 export class LeafGrip implements CurlGrip {
-  private readonly _size: Size;
-  private readonly _start: Offset;
-  private readonly _spineX: number;
-  /** 1 when the leaf lies right of the spine, -1 when left. */
-  private readonly _side: 1 | -1;
-  private readonly _catch: GripCatch;
   private _caught = false;
   private _grip: Offset;
   private _from: Offset;
   private _to: Offset;
 
-  constructor(size: Size, start: Offset, spineX: number, side: 1 | -1, gripCatch: GripCatch) {
-    this._size = size;
-    this._start = start;
-    this._spineX = spineX;
-    this._side = side;
-    this._catch = gripCatch;
-    this._grip = this._from = this._to = { x: size.width, y: start.y };
+  constructor(
+    private readonly _size: Size,
+    private readonly _start: Offset,
+    private readonly _spineX: number,
+    /** 1 when the leaf lies right of the spine, -1 when left. */
+    private readonly _side: 1 | -1,
+    private readonly _catch: GripCatch,
+  ) {
+    this._grip = this._from = this._to = { x: _size.width, y: _start.y };
   }
 
   get geometry(): CurlGeometry {

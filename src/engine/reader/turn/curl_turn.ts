@@ -12,23 +12,13 @@ const showThrough = Math.round(0.18 * 255);
 
 /** One frame of a single page that bends off, or back onto, the page under it. */
 export class CurlTurnPainter {
-  readonly geometry: CurlGeometry;
-  /** The page that bends. */
-  readonly pageImage: RasterImage | undefined;
-  readonly underPicture: FlatPage;
-  readonly paperColor: Color;
-
   constructor(
-    geometry: CurlGeometry,
-    pageImage: RasterImage | undefined,
-    underPicture: FlatPage,
-    paperColor: Color,
-  ) {
-    this.geometry = geometry;
-    this.pageImage = pageImage;
-    this.underPicture = underPicture;
-    this.paperColor = paperColor;
-  }
+    readonly geometry: CurlGeometry,
+    /** The page that bends. */
+    readonly pageImage: RasterImage | undefined,
+    readonly underPicture: FlatPage,
+    readonly paperColor: Color,
+  ) {}
 
   paint(canvas: Canvas): void {
     const { width, height } = this.geometry.size;

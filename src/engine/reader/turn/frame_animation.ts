@@ -4,27 +4,19 @@ export interface FrameClock {
   cancel(handle: number): void;
 }
 
-export const screenFrames: FrameClock = {
-  request: (callback) => requestAnimationFrame(callback),
-  cancel: (handle) => cancelAnimationFrame(handle),
-};
-
 const frameInterval = 1000 / 60;
 
 /** Runs from 0 to 1, one step a frame, fast at first and gently towards the end. */
 export class FrameAnimation {
-  private readonly _clock: FrameClock;
-  private readonly _onTick: () => void;
-  private readonly _onEnd: () => void;
   private _frame: number | undefined;
   private _elapsed = 0;
   private _run = 0;
 
-  constructor(clock: FrameClock, onTick: () => void, onEnd: () => void = () => {}) {
-    this._clock = clock;
-    this._onTick = onTick;
-    this._onEnd = onEnd;
-  }
+  constructor(
+    private readonly _clock: FrameClock,
+    private readonly _onTick: () => void,
+    private readonly _onEnd: () => void = () => {},
+  ) {}
 
   get value(): number {
     return 1 - (1 - this._elapsed) ** 3;

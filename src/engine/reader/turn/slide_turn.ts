@@ -5,26 +5,14 @@ import { type FlatPage, paintMovedPage } from './flat_page.ts';
 
 /** One frame of two pages that move side by side. */
 export class SlideTurnPainter {
-  readonly currentPicture: FlatPage;
-  readonly targetPicture: FlatPage;
-  /** How far the current page has moved, to the right when positive. */
-  readonly dx: number;
-  readonly size: Size;
-  readonly paperColor: Color;
-
   constructor(
-    currentPicture: FlatPage,
-    targetPicture: FlatPage,
-    dx: number,
-    size: Size,
-    paperColor: Color,
-  ) {
-    this.currentPicture = currentPicture;
-    this.targetPicture = targetPicture;
-    this.dx = dx;
-    this.size = size;
-    this.paperColor = paperColor;
-  }
+    readonly currentPicture: FlatPage,
+    readonly targetPicture: FlatPage,
+    /** How far the current page has moved, to the right when positive. */
+    readonly dx: number,
+    readonly size: Size,
+    readonly paperColor: Color,
+  ) {}
 
   paint(canvas: Canvas): void {
     const { width, height } = this.size;

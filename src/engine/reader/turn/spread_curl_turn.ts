@@ -16,27 +16,15 @@ export interface SpreadTurnPages {
 
 /** One frame of a leaf that turns over the spine of a spread, with a page on either face. */
 export class SpreadCurlTurnPainter {
-  /** In the leaf's coordinates. */
-  readonly geometry: CurlGeometry;
-  readonly pages: SpreadTurnPages;
-  readonly spineX: number;
-  /** The leaf lies right of the spine and turns to the left. */
-  readonly towardsLeft: boolean;
-  readonly paperColor: Color;
-
   constructor(
-    geometry: CurlGeometry,
-    pages: SpreadTurnPages,
-    spineX: number,
-    towardsLeft: boolean,
-    paperColor: Color,
-  ) {
-    this.geometry = geometry;
-    this.pages = pages;
-    this.spineX = spineX;
-    this.towardsLeft = towardsLeft;
-    this.paperColor = paperColor;
-  }
+    /** In the leaf's coordinates. */
+    readonly geometry: CurlGeometry,
+    readonly pages: SpreadTurnPages,
+    readonly spineX: number,
+    /** The leaf lies right of the spine and turns to the left. */
+    readonly towardsLeft: boolean,
+    readonly paperColor: Color,
+  ) {}
 
   paint(canvas: Canvas, size: Size): void {
     const { currentPicture, targetPicture, currentImage, targetImage } = this.pages;

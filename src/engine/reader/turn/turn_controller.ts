@@ -4,7 +4,7 @@ import type { Offset } from '../../../common/geometry.ts';
 import type { PageMode } from '../../settings/reader_options.ts';
 import type { CurlGeometry } from './curl_geometry.ts';
 import { type CurlGrip, GripCatch, LeafGrip, PageGrip } from './curl_grip.ts';
-import { FrameAnimation, type FrameClock, screenFrames } from './frame_animation.ts';
+import { FrameAnimation, type FrameClock } from './frame_animation.ts';
 
 export type TurnPhase = 'idle' | 'dragging' | 'animating';
 export type TurnDirection = 'next' | 'prev';
@@ -59,7 +59,7 @@ export class TurnController extends ChangeNotifier {
   private _commits = false;
   private _turnEnded: (() => void) | undefined;
 
-  constructor(mode: PageMode, rtl: boolean, clock: FrameClock = screenFrames) {
+  constructor(mode: PageMode, rtl: boolean, clock: FrameClock) {
     super();
     this.mode = mode;
     this.rtl = rtl;
