@@ -1,8 +1,8 @@
 import { SerialQueue } from '../../common/serial_queue.ts';
-import { ShelfGroupInfo } from '../library_models.ts';
+import type { ShelfGroupInfo } from '../library_models.ts';
 import type { LibraryContext } from './library_context.ts';
 import { LibraryOfflineException } from './library_offline_exception.ts';
-import { checkGroupCount, checkGroupName, renamed, type ShelfGroups } from './shelf_groups.ts';
+import { groupNamed, renamed, type ShelfGroups } from './shelf_groups.ts';
 
 /** Groups of the local library. Edits run one after the other; one that can't be stored is undone. */
 export class LocalGroups implements ShelfGroups {
@@ -14,12 +14,8 @@ export class LocalGroups implements ShelfGroups {
     const { state } = this._context;
     return this._edit(() => {
       const { groups } = state.snapshot;
-      const newName = checkGroupName(name);
-      checkGroupCount(groups);
-      const existing = groups.find((group) => group.name === newName);
-      if (existing) return existing;
-      const group = new ShelfGroupInfo(`local:${crypto.randomUUID()}`, newName, groups.length, 0);
-      state.setGroups([...groups, group]);
+      const group = groupNamed(groups, name, `local:${crypto.randomUUID()}`);
+      if (!groups.includes(group)) state.setGroups([...groups, group]);
       return group;
     });
   }

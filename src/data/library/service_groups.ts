@@ -1,11 +1,11 @@
 import { TransportError } from '../api/transport_error.ts';
 import type { HttpCatalogRepository } from '../catalog/catalog_repository.ts';
-import { ShelfGroupInfo, ShelfOp } from '../library_models.ts';
+import { type ShelfGroupInfo, ShelfOp } from '../library_models.ts';
 import type { LibraryContext } from './library_context.ts';
 import { LibraryOfflineException } from './library_offline_exception.ts';
 import { isTempGroupId } from './library_state.ts';
 import { unlessGone } from './shelf_group_steps.ts';
-import { checkGroupCount, checkGroupName, renamed, type ShelfGroups } from './shelf_groups.ts';
+import { groupNamed, renamed, type ShelfGroups } from './shelf_groups.ts';
 
 /**
  * Groups that the service keeps. One that it doesn't know yet is changed here and sent later; for the others it is
@@ -22,14 +22,11 @@ export class ServiceGroups implements ShelfGroups {
     const operation = await this._context.owner.begin();
     const { state } = this._context;
     const { groups } = state.snapshot;
-    const newName = checkGroupName(name);
-    checkGroupCount(groups);
-    const existing = groups.find((group) => group.name === newName);
-    if (existing) return existing;
     const clientId = crypto.randomUUID();
-    const group = new ShelfGroupInfo(`tmp:${clientId}`, newName, groups.length, 0);
+    const group = groupNamed(groups, name, `tmp:${clientId}`);
+    if (groups.includes(group)) return group;
     state.setGroups([...groups, group]);
-    state.enqueue(new ShelfOp('create_group', { groupId: group.id, name: newName, clientId }));
+    state.enqueue(new ShelfOp('create_group', { groupId: group.id, name: group.name, clientId }));
     await this._store();
     operation.check();
     return state.group(state.presentGroupId(group.id)) ?? group;

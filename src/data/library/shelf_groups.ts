@@ -1,4 +1,4 @@
-import type { ShelfGroupInfo } from '../library_models.ts';
+import { ShelfGroupInfo } from '../library_models.ts';
 import { LibraryOfflineException } from './library_offline_exception.ts';
 
 /** The reader's groups, kept on the device or by the service. */
@@ -16,15 +16,18 @@ const mostGroups = 50;
 const longestName = 20;
 
 /** The trimmed name; its length counts characters as the reader sees them in a text, not in storage. */
-export function checkGroupName(name: string): string {
+function checkGroupName(name: string): string {
   const trimmed = name.trim();
   const length = [...trimmed].length;
   if (length < 1 || length > longestName) throw new LibraryOfflineException('组名须为 1～20 个字符');
   return trimmed;
 }
 
-export function checkGroupCount(groups: readonly ShelfGroupInfo[]): void {
+/** The group that has the name, else a new one for the end of the list. */
+export function groupNamed(groups: readonly ShelfGroupInfo[], name: string, newId: string): ShelfGroupInfo {
+  const newName = checkGroupName(name);
   if (groups.length >= mostGroups) throw new LibraryOfflineException('分组数量已达上限');
+  return groups.find((group) => group.name === newName) ?? new ShelfGroupInfo(newId, newName, groups.length, 0);
 }
 
 /** The group under its new name, in the list with the others. */
