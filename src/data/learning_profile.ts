@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../common/change_notifier.ts';
 import { debugLog, describeError } from '../common/debug_log.ts';
 import type { Preferences } from '../platform/preferences.ts';
+import type { JsonObject } from './json_values.ts';
 import { asInt, asObject, decodeJson, textForm } from './json_values.ts';
 
 const key = 'vuna.learning.v1';
@@ -103,7 +104,7 @@ export class LearningProfile extends ChangeNotifier {
   }
 
   /** The older form knows one language with one level. */
-  private _read(json: Readonly<Record<string, unknown>>): void {
+  private _read(json: JsonObject): void {
     const current = json['current'] ?? json['lang'];
     this._skipped = json['skipped'] === true;
     this._currentLang = typeof current === 'string' && current !== '' ? current : undefined;
@@ -122,7 +123,7 @@ export class LearningProfile extends ChangeNotifier {
     this._onboarded = json['onboarded'] === true || this._skipped || hasAnswers;
   }
 
-  private _toJson(): Readonly<Record<string, unknown>> {
+  private _toJson(): JsonObject {
     const currentLang = this._currentLang ?? null;
     return {
       lang: currentLang,

@@ -4,6 +4,7 @@ import { FormatError } from '../../common/errors.ts';
 import { archiveLimits } from '../../engine/book/zip_archive.ts';
 import { readHandedOverFile } from '../../platform/handed_over_files.ts';
 import { type HostChannel, hostChannel } from '../../platform/host_channel.ts';
+import { asObject } from '../json_values.ts';
 import { refineNativeImportError } from './import_messages.ts';
 
 /** A file that another app has handed over. */
@@ -67,7 +68,7 @@ export class ExternalBookIntake extends ChangeNotifier {
   private async _drain(): Promise<void> {
     const listed = await this._ask('takePending');
     const files = (Array.isArray(listed) ? listed : []).flatMap((entry: unknown) => {
-      const { id, name, path, error } = (entry ?? {}) as Record<string, unknown>;
+      const { id, name, path, error } = asObject(entry) ?? {};
       if (typeof id !== 'string' || typeof name !== 'string' || typeof path !== 'string' || this._seen.has(id)) return [];
       this._seen.add(id);
       return [new IncomingBookFile(id, name, path, typeof error === 'string' ? error : undefined)];

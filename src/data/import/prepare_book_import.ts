@@ -1,7 +1,7 @@
 import { FormatError } from '../../common/errors.ts';
 import { sha256Hex } from '../../common/sha256.ts';
 import { archiveLimits } from '../../engine/book/zip_archive.ts';
-import type { BookFile } from './book_file.ts';
+import { type BookFile, extensionOf } from './book_file.ts';
 import { buildEpub } from './build_epub.ts';
 import { checkEpubEntries, refuseUnsound } from './check_epub_entries.ts';
 import { decodeTxtBytes } from './decode_txt_bytes.ts';
@@ -38,7 +38,7 @@ export async function prepareBookImport(choice: BookImportChoice): Promise<Prepa
   const title = choice.title?.trim() || preview.title;
   const author = choice.author?.trim() || preview.author;
   const lang = choice.lang?.trim() || preview.lang;
-  const epub = fileName.toLowerCase().endsWith('.txt') ? convertTxt(bytes, { title, author, lang }) : bytes;
+  const epub = extensionOf(fileName) === 'txt' ? convertTxt(bytes, { title, author, lang }) : bytes;
   // A copy of what was checked: the chosen file may still change.
   return { bytes: new Blob([epub], { type: 'application/epub+zip' }), title, author, lang, cover: preview.cover };
 }

@@ -1,4 +1,5 @@
 import { StateError } from '../../common/errors.ts';
+import { sum } from '../../common/sum.ts';
 import type { ImageCache } from '../../platform/image_cache.ts';
 import { BookSummary } from '../book_summary.ts';
 import type { BookDetail } from './book_detail.ts';
@@ -50,7 +51,7 @@ export class BookDownloads {
     const lengths = await Promise.all(this._unshelved.map(([, path]) => this._context.files.length(path)));
     const images = await this._images.byteCount().catch(() => 0);
     operation.check();
-    return lengths.reduce((sum, length) => sum + length, images);
+    return sum([...lengths, images]);
   }
 
   /** Gives the paths of the books that were deleted. */

@@ -14,7 +14,7 @@ interface OwnerEvents {
   /** Loads the records of another owner, or of none. */
   readonly load: (owner: string | undefined) => void;
   /** Finishes the restore; it never fails. */
-  readonly complete: (operation: LibraryOperation) => Promise<void>;
+  readonly complete: () => Promise<void>;
   readonly restored: () => void;
 }
 
@@ -96,7 +96,7 @@ export class LibraryOwner {
   }
 
   private async _restore(operation: LibraryOperation): Promise<void> {
-    await this._events.complete(operation);
+    await this._events.complete();
     if (!operation.isCurrent) return;
     this._restored = true;
     this._events.restored();
