@@ -30,7 +30,7 @@ async function main(): Promise<void> {
 
   const startRuntime = async () => {
     const { OnlineRuntime } = await onlineRuntime;
-    return OnlineRuntime.start({ edition: appEdition, storage, consent });
+    return OnlineRuntime.start({ edition: appEdition, storage });
   };
   createRoot(document.getElementById('root')!).render(
     <AppLanguageHost controller={language}>

@@ -15,6 +15,7 @@ import type { PromptStore } from '../data/settings/prompt_store.ts';
 import type { VocabRepository } from '../data/vocab/vocab_repository.ts';
 import type { DictPackStore } from '../dict/dict_pack_store.ts';
 import type { DictRouter } from '../dict/dict_router.ts';
+import type { ReaderSettingsController } from '../engine/settings/reader_settings_controller.ts';
 import type { DeviceStorage } from '../platform/device_storage.ts';
 import type { AppEdition } from './edition.ts';
 
@@ -32,6 +33,7 @@ export interface AppScope extends DeviceStorage {
   readonly learningProfile: LearningProfile;
   readonly appSettings: AppSettingsController;
   readonly promptStore: PromptStore;
+  readonly readerSettings: ReaderSettingsController;
   readonly vocabRepository: VocabRepository;
   readonly dictRouter: DictRouter;
   readonly dictPacks: DictPackStore;

@@ -1,5 +1,4 @@
 import { createElement, type ReactNode } from 'react';
-import type { PrivacyConsentController } from '../auth/privacy_consent_controller.ts';
 import { apiOrigin } from '../common/origins.ts';
 import { chosenAppearance } from '../common/palette.ts';
 import { Pictures } from '../common/pictures.ts';
@@ -20,6 +19,7 @@ import { HttpVocabRepository } from '../data/vocab/http_vocab_repository.ts';
 import { LocalVocabRepository } from '../data/vocab/local_vocab_repository.ts';
 import { DictPackStore } from '../dict/dict_pack_store.ts';
 import { DictRouter } from '../dict/dict_router.ts';
+import { ReaderSettingsController } from '../engine/settings/reader_settings_controller.ts';
 import { deviceName } from '../platform/device_name.ts';
 import { type DeviceStorage, keepStorage } from '../platform/device_storage.ts';
 import { ImageCache } from '../platform/image_cache.ts';
@@ -34,7 +34,6 @@ const firstPage = ShelfPage.load();
 export interface RuntimeOptions {
   readonly edition: AppEdition;
   readonly storage: DeviceStorage;
-  readonly consent: PrivacyConsentController;
 }
 
 /** Builds every service once the agreements are accepted, each after those that it needs, and ends them together. */
@@ -83,6 +82,8 @@ export class OnlineRuntime {
     appSettings.addListener(() => (chosenAppearance.value = appSettings.settings.appearance));
     const promptStore = new PromptStore(preferences);
     for (const store of [browseHistory, searchHistory, learningProfile, appSettings, promptStore]) await store.load();
+    const readerSettings = new ReaderSettingsController(preferences);
+    void readerSettings.load();
     const vocabRepository = isReader
       ? new LocalVocabRepository(session, storage)
       : new HttpVocabRepository(session, storage);
@@ -110,6 +111,7 @@ export class OnlineRuntime {
       learningProfile,
       appSettings,
       promptStore,
+      readerSettings,
       vocabRepository,
       dictRouter,
       dictPacks,
