@@ -1,9 +1,7 @@
-import { copyFileSync, mkdirSync } from 'node:fs';
-import { join, resolve } from 'node:path';
-import { chromium, type Page } from 'playwright';
-import { build, preview } from 'vite';
-import { chromiumArgs, ensureChromium } from '../chromium.mjs';
-import { corpus } from '../corpus.ts';
+import type { Page } from '@playwright/test';
+import type { InlineConfig } from 'vite';
+import { corpus, corpusBook } from '../corpus.ts';
+import { measureInBrowser } from './measure_in_browser.ts';
 import type { Bench } from './page.ts';
 
 /** Measures what readers feel, in a browser, beside the browser's own work in the same run. */
@@ -18,39 +16,27 @@ interface Figure {
   readonly reached: boolean;
 }
 
-if (!corpus) {
-  console.error('The books to measure with are missing.');
-  process.exit(1);
-}
-
-const out = resolve('node_modules/.cache/vuna/bench-page');
-mkdirSync(out, { recursive: true });
-await build({
+const pages: InlineConfig = {
   configFile: false,
-  logLevel: 'error',
   root: 'tools/bench',
   base: './',
   publicDir: false,
   worker: { format: 'es' },
-  build: { outDir: out, emptyOutDir: true, target: 'es2023' },
-});
-copyFileSync(join(corpus, 'books', 'war-and-peace.epub'), join(out, 'book.epub'));
-const server = await preview({
-  configFile: false,
-  logLevel: 'error',
-  build: { outDir: out },
-  preview: { host: 'localhost', port: 4190 },
-});
-const browser = await chromium.launch({ executablePath: ensureChromium(), args: chromiumArgs });
-try {
+  build: { target: 'es2023' },
+};
+
+if (!corpus) {
+  console.error('The books to measure with are missing.');
+  process.exit(1);
+}
+await measureInBrowser(4190, async (browser, origin) => {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 2 });
   page.on('pageerror', (error) => console.error(error));
-  await page.goto(server.resolvedUrls!.local[0]!);
+  const body = Buffer.from(corpusBook('books/war-and-peace.epub'));
+  await page.route('**/book.epub', (route) => route.fulfill({ body }));
+  await page.goto(origin);
   print(await measure(page));
-} finally {
-  await browser.close();
-  await server.close();
-}
+}, pages);
 process.exit(0);
 
 async function measure(page: Page): Promise<Figure[]> {

@@ -1,15 +1,20 @@
 import { availableParallelism, loadavg } from 'node:os';
+import { resolve } from 'node:path';
 import { type Browser, chromium } from '@playwright/test';
-import { build, preview } from 'vite';
+import { build, type InlineConfig, preview } from 'vite';
 import { chromiumArgs, ensureChromium } from '../chromium.mjs';
 
-/** Serves the pages that only tests open, for a measurement in a browser of its own. */
+const testPages: InlineConfig = { configFile: 'e2e/pages.config.ts' };
+
+/** Serves pages, unless told otherwise those that only tests open, for a measurement in a browser of its own. */
 export async function measureInBrowser(
   port: number,
   measure: (browser: Browser, origin: string) => Promise<void>,
+  pages = testPages,
 ): Promise<void> {
-  const outDir = `node_modules/.cache/vuna/bench-${port}`;
-  await build({ configFile: 'e2e/pages.config.ts', logLevel: 'error', build: { outDir, emptyOutDir: true } });
+  // Whole, as the pages may have a root of their own.
+  const outDir = resolve(`node_modules/.cache/vuna/bench-${port}`);
+  await build({ ...pages, logLevel: 'error', build: { ...pages.build, outDir, emptyOutDir: true } });
   const server = await preview({
     configFile: false,
     logLevel: 'error',
