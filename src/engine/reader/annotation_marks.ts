@@ -1,3 +1,4 @@
+import { groupBy } from '../../common/group_by.ts';
 import { Cfi } from '../cfi/cfi.ts';
 import type { SectionLayout } from '../layout/section_layout.ts';
 import { AnnotationMarker, type AnnotationRanges } from '../text/annotation_marker.ts';
@@ -5,7 +6,7 @@ import type { Sections } from './sections.ts';
 
 /** Where the reader's saved notes and excerpts lie in the sections that are laid out. */
 export class AnnotationMarks {
-  private readonly _bySection = new Map<number, Cfi[]>();
+  private _bySection: ReadonlyMap<number, readonly Cfi[]> = new Map();
   /** With the number of blocks that were laid out when they were looked for. */
   private _found = new WeakMap<SectionLayout, { readonly blocks: number; readonly ranges: AnnotationRanges }>();
 
@@ -13,15 +14,12 @@ export class AnnotationMarks {
 
   /** Only ranges are marked; a text that is no position is left out. */
   set(cfis: readonly string[]): void {
-    this._bySection.clear();
-    this._found = new WeakMap();
-    for (const text of new Set(cfis)) {
+    const ranges = [...new Set(cfis)].flatMap((text) => {
       const cfi = Cfi.tryParse(text);
-      if (!cfi?.end || cfi.spineIndex < 0) continue;
-      const known = this._bySection.get(cfi.spineIndex);
-      if (known) known.push(cfi);
-      else this._bySection.set(cfi.spineIndex, [cfi]);
-    }
+      return cfi?.end && cfi.spineIndex >= 0 ? [cfi] : [];
+    });
+    this._bySection = groupBy(ranges, ({ spineIndex }) => spineIndex);
+    this._found = new WeakMap();
   }
 
   /** Undefined for a section without marks or that isn't laid out. */

@@ -1,18 +1,19 @@
-import type { BookInfo } from '../book/book_info.ts';
+import { clamp } from '../../common/clamp.ts';
+import { sum } from '../../common/sum.ts';
+import type { BookInfo, SpineItem } from '../book/book_info.ts';
 
 /** The place of a section's share in the whole book, 0 to 1. Sections count by the size of their files. */
 export function fractionOfBook({ spine }: BookInfo, section: number, fractionInSection: number): number {
-  const total = spine.reduce((sum, item) => sum + item.size, 0);
+  const total = sizeOf(spine);
   if (total < 1) return 0;
-  const before = spine.slice(0, section).reduce((sum, item) => sum + item.size, 0);
+  const before = sizeOf(spine.slice(0, section));
   return Math.min(1, (before + fractionInSection * (spine[section]?.size ?? 0)) / total);
 }
 
 /** The section at a share of the book, and the share of the section. Sections without size are never met. */
 export function sectionAtFraction({ spine }: BookInfo, fraction: number): { section: number; fraction: number } {
-  const total = spine.reduce((sum, item) => sum + item.size, 0);
   // A touch more than asked: a rounded sum would fall into the section before.
-  const wanted = Math.min(Math.max(fraction, 0), 1) * total + 1e-6;
+  const wanted = clamp(fraction, 0, 1) * sizeOf(spine) + 1e-6;
   let before = 0;
   let last = { section: 0, fraction: 0 };
   for (const { index, size } of spine) {
@@ -22,4 +23,8 @@ export function sectionAtFraction({ spine }: BookInfo, fraction: number): { sect
     before += size;
   }
   return last;
+}
+
+function sizeOf(spine: readonly SpineItem[]): number {
+  return sum(spine.map(({ size }) => size));
 }

@@ -1,3 +1,4 @@
+import { sum } from '../../common/sum.ts';
 import type { ParagraphBox } from '../box/boxes.ts';
 import type { CfiMapper, DocumentPoint } from '../cfi/cfi_mapper.ts';
 import { pointInLeaf, positionInDoc } from '../cfi/position_in_doc.ts';
@@ -107,5 +108,5 @@ function* inlinePictures({ items }: ParagraphBox, block: number, cell: LeafBlock
 }
 
 function lengthOf(leaves: readonly LeafBlock[]): number {
-  return leaves.reduce((sum, { text }) => sum + text.length, 0);
+  return sum(leaves.map(({ text }) => text.length));
 }
