@@ -1,8 +1,8 @@
 import { locationPage } from '../worker/book_locations.ts';
-import type { BookLocations } from '../worker/book_jobs.ts';
 import { fractionOfBook } from './book_fraction.ts';
 import type { EngineContext } from './engine_context.ts';
 import type { Location } from './location.ts';
+import type { LocationTable } from './location_table.ts';
 import type { OpenBook } from './open_book.ts';
 import type { Position } from './position.ts';
 import { cfiOfPlace, fractionOfPlace } from './reading_place.ts';
@@ -11,23 +11,17 @@ import type { Sections } from './sections.ts';
 /** Says where the reader is. */
 export class LocationReporter {
   private _last: Location | undefined;
-  private _locations: BookLocations | undefined;
 
   constructor(
     private readonly _context: EngineContext,
     private readonly _book: OpenBook,
     private readonly _sections: Sections,
     private readonly _position: Position,
+    private readonly _table: LocationTable,
   ) {}
 
   get last(): Location | undefined {
     return this._last;
-  }
-
-  /** From now on positions have location numbers. */
-  useLocations(locations: BookLocations): void {
-    this._locations = locations;
-    this.report();
   }
 
   /** Nothing while the book's first page isn't shown yet. */
@@ -39,6 +33,7 @@ export class LocationReporter {
 
   private _build(): Location {
     const { section, place } = this._position;
+    const { locations } = this._table;
     const chapter = this._book.contents.entryOf(section);
     const model = this._sections.model(section);
     const layout = this._sections.layout(section);
@@ -53,8 +48,8 @@ export class LocationReporter {
       chapterTitle: chapter?.label.trim() || undefined,
       page: paged && this._position.page + 1,
       pageCount: paged?.pages.length,
-      location: known && this._locations && locationPage(this._locations, { section, block, offset }),
-      locationTotal: known && this._locations?.total,
+      location: known && locations && locationPage(locations, { section, block, offset }),
+      locationTotal: known && locations?.total,
     };
   }
 }

@@ -15,7 +15,7 @@ export class LocationTable {
   constructor(
     private readonly _context: EngineContext,
     private readonly _book: OpenBook,
-    private readonly _onReady: (locations: BookLocations) => void,
+    private readonly _onReady: () => void,
   ) {}
 
   get locations(): BookLocations | undefined {
@@ -46,7 +46,7 @@ export class LocationTable {
     this._tocFractions =
       last < 1 ? undefined : numbers?.map((number) => (number === undefined ? undefined : clamp((number - 1) / last, 0, 1)));
     this._context.events.emit({ kind: 'locationsReady', locations });
-    this._onReady(locations);
+    this._onReady();
     return locations;
   }
 }

@@ -68,8 +68,8 @@ export class ReadingSession {
     this.relayout = new Relayout(context, book, sections, position, this.pictures, this.navigation, arrived);
     const settled = () => this._settled();
     this.movement = new Movement(context, sections, position, this.window, this.relayout, arrived, settled);
-    this.reporter = new LocationReporter(context, book, sections, position);
-    this.locations = new LocationTable(context, book, (locations) => this.reporter.useLocations(locations));
+    this.locations = new LocationTable(context, book, () => this.reporter.report());
+    this.reporter = new LocationReporter(context, book, sections, position, this.locations);
     this.text = new VisibleText(context, book, sections, position, walk);
     this.flashes = new TextFlashes(context, book, sections, this.navigation, this.text);
     this.bookmarks = new Bookmarks(book, sections, this.navigation, count, this.text);
