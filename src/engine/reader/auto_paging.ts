@@ -11,7 +11,6 @@ const atEnd = 2;
 /** Lets a pager read the open book: it turns pages, or scrolls whatever the page mode is. */
 export class AutoPaging {
   private readonly _pager: AutoPager;
-  private _isHeld = false;
 
   constructor(
     private readonly _context: EngineContext,
@@ -49,16 +48,15 @@ export class AutoPaging {
   }
 
   /** Starts a run, or changes the one under way. */
-  run(config: AutoPageConfig): void {
+  run(config: AutoPageConfig, isHeld: boolean): void {
     this._scrollByItself(config.direction === 'vertical');
     this._pager.update(config, this._context.geometry.value.flowing);
-    this.hold(this._isHeld);
+    this.hold(isHeld);
     this._context.pagesChanged();
   }
 
   /** Pauses while something covers the page. */
   hold(isHeld: boolean): void {
-    this._isHeld = isHeld;
     if (isHeld) this._pager.pause();
     else this._pager.resume();
   }

@@ -3,6 +3,7 @@ import type { EdgeInsets, Offset, Rect, Size } from '../../common/geometry.ts';
 import type { ValueNotifier } from '../../common/change_notifier.ts';
 import type { Picture } from '../../skia/picture.ts';
 import type { BookInfo } from '../book/book_info.ts';
+import { elementOfFragment, isExternal, splitHref } from '../dom/links.ts';
 import type { PaintSpec } from '../layout/paint_spec.ts';
 import type { PageFragment, PageLayout } from '../layout/page_layout.ts';
 import type { SectionLayout } from '../layout/section_layout.ts';
@@ -22,7 +23,6 @@ import type { EngineEvent } from './engine_events.ts';
 import { footnoteTextOf } from './footnote_text.ts';
 import type { HitMessage } from './hit_message.ts';
 import type { HitGranularity, HitTester } from './hit_tester.ts';
-import { elementOfFragment, isExternal, splitHref } from './links.ts';
 import type { Location } from './location.ts';
 import type { LocationsCacheStore } from './locations_cache.ts';
 import { type OpeningPlace, showFirstPage, startBook, superseded } from './opening.ts';
@@ -466,8 +466,7 @@ export class ReaderEngine {
   }
 
   startAutoPage(config: AutoPageConfig): void {
-    this._session?.autoPaging.run(config);
-    this._holdAutoPager();
+    this._session?.autoPaging.run(config, this._isAutoPagerHeld);
   }
 
   updateAutoPage(config: AutoPageConfig): void {
@@ -503,8 +502,12 @@ export class ReaderEngine {
     if (source !== 'autoPage') this.stopAutoPage();
   }
 
+  private get _isAutoPagerHeld(): boolean {
+    return this._chromeVisible || this._autoPageSettingsVisible;
+  }
+
   private _holdAutoPager(): void {
-    this._session?.autoPaging.hold(this._chromeVisible || this._autoPageSettingsVisible);
+    this._session?.autoPaging.hold(this._isAutoPagerHeld);
   }
 }
 
