@@ -120,7 +120,8 @@ test('files come with credentials from the service itself only, and tell how far
   const progress: number[][] = [];
   const bytes = await repository.downloadBytes('/pack.gz', (...step) => progress.push(step));
   expect([new TextDecoder().decode(bytes), progress]).toEqual(['words', [[5, 5]]]);
-  expect(new TextDecoder().decode(await repository.downloadBytes(`${elsewhere.origin}/pack.gz`))).toBe('words');
+  await repository.downloadTo(`${elsewhere.origin}/pack.gz`, (chunks) => device.files.write('support', 'pack', chunks));
+  expect(await device.files.readText('support', 'pack')).toBe('words');
   expect(seen).toEqual([['Bearer', null], [null, null]]);
 
   const failures = ['/moved', '/gone', '/expired'].map((path) => repository.downloadBytes(`${elsewhere.origin}${path}`));

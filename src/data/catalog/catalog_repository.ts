@@ -2,6 +2,7 @@ import { StateError } from '../../common/errors.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import { ApiException } from '../api/api_exception.ts';
 import type { HttpClient, HttpRequest } from '../api/http_client.ts';
+import type { HttpResponse } from '../api/http_response.ts';
 import type { JsonObject } from '../json_values.ts';
 import { asObject } from '../json_values.ts';
 import type { ShelfOp } from '../library_models.ts';
@@ -186,6 +187,20 @@ export class HttpCatalogRepository {
 
   /** Downloads a dictionary pack into memory. */
   async downloadBytes(url: string, onProgress?: DownloadProgress): Promise<Uint8Array<ArrayBuffer>> {
+    const parts: Uint8Array<ArrayBuffer>[] = [];
+    const collect = async (chunks: AsyncIterable<Uint8Array<ArrayBuffer>>) => {
+      for await (const chunk of chunks) parts.push(chunk);
+    };
+    await this.downloadTo(url, collect, onProgress);
+    return new Uint8Array(await new Blob(parts).arrayBuffer());
+  }
+
+  /** As `downloadBytes`, but hands the parts on as they arrive, to a file for example. */
+  async downloadTo(
+    url: string,
+    write: (chunks: AsyncIterable<Uint8Array<ArrayBuffer>>) => Promise<void>,
+    onProgress?: DownloadProgress,
+  ): Promise<void> {
     const { session, http } = this._service;
     const response = await sendResource(session, http, url);
     const { status } = response;
@@ -194,19 +209,12 @@ export class HttpCatalogRepository {
       throw new ApiException(status, `词典下载失败（HTTP ${status}）`, { status });
     }
     const scope = session.scope;
-    const parts: Uint8Array<ArrayBuffer>[] = [];
-    let received = 0;
     try {
-      for await (const chunk of response.chunks()) {
-        parts.push(chunk);
-        received += chunk.length;
-        onProgress?.(received, response.contentLength ?? 0);
-      }
+      await write(counted(response, onProgress));
     } catch (error) {
       throw downloadError(error);
     }
     scope.check(session);
-    return new Uint8Array(await new Blob(parts).arrayBuffer());
   }
 
   private async _object(method: HttpRequest['method'], path: string[], options?: ServiceCallOptions): Promise<JsonObject> {
@@ -226,5 +234,14 @@ export class HttpCatalogRepository {
 
   private _checkCatalog(): void {
     if (!this._catalogEnabled) throw new StateError('阅读版不提供官方书库');
+  }
+}
+
+async function* counted(response: HttpResponse, onProgress?: DownloadProgress): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+  let received = 0;
+  for await (const chunk of response.chunks()) {
+    received += chunk.length;
+    onProgress?.(received, response.contentLength ?? 0);
+    yield chunk;
   }
 }
