@@ -5,6 +5,7 @@ import type { Preferences } from '../../platform/preferences.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
 import { decodeJson } from '../json_values.ts';
 import { RecordOwner } from '../records/record_owner.ts';
+import { encodeStoredList } from '../records/stored_list.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 
@@ -98,11 +99,11 @@ export abstract class AccountHistory<T> extends ChangeNotifier {
     this._loaded = true;
     this.notifyListeners();
     const key = `${this._key}.${owner.id}`;
-    const text = JSON.stringify(items.map((item) => this._encode(item)));
+    const text = encodeStoredList(items.map((item) => this._encode(item)));
     await owner.run(this._key, async () => {
       this._check(owner);
       try {
-        await this._preferences.setAll({ [key]: items.length > 0 ? text : undefined });
+        await this._preferences.setAll({ [key]: text });
       } catch (error) {
         throw new StateError('历史记录保存失败', { cause: error });
       }

@@ -4,7 +4,7 @@ import { objectsOf } from '../json_values.ts';
 import { readRecord } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
-import { decodeStoredList } from '../records/stored_list.ts';
+import { decodeStoredList, encodeStoredList } from '../records/stored_list.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { BookmarkStore } from './bookmark.ts';
 import { Bookmark } from './bookmark.ts';
@@ -79,7 +79,7 @@ export class LocalBookmarkStore implements BookmarkStore {
   }
 
   private _write({ key, copy }: StoredBookmarks, bookmarks: readonly Bookmark[]): Promise<void> {
-    const text = bookmarks.length > 0 ? JSON.stringify(bookmarks.map((bookmark) => bookmark.toJson())) : undefined;
+    const text = encodeStoredList(bookmarks.map((bookmark) => bookmark.toJson()));
     return storeRecords(this._storage.records, { ...copy, [key]: text }, refusal);
   }
 }

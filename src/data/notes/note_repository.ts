@@ -8,7 +8,7 @@ import { collectLearningPages } from '../records/collect_learning_pages.ts';
 import { takeOver, withOlder } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
-import { decodeStoredObjects } from '../records/stored_list.ts';
+import { decodeStoredObjects, encodeStoredList } from '../records/stored_list.ts';
 import type { ServiceCallOptions } from '../session/service_client.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
@@ -155,7 +155,7 @@ function decode(text: string | undefined): readonly ReadingNote[] {
 }
 
 function encode(notes: readonly ReadingNote[]): string | undefined {
-  return notes.length > 0 ? JSON.stringify(notes.map((note) => note.toJson())) : undefined;
+  return encodeStoredList(notes.map((note) => note.toJson()));
 }
 
 function newestFirst(a: ReadingNote, b: ReadingNote): number {

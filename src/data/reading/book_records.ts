@@ -2,7 +2,7 @@ import { FormatError } from '../../common/errors.ts';
 import { groupBy } from '../../common/group_by.ts';
 import type { JsonObject } from '../json_values.ts';
 import { decodeJson, objectsOf, textForm } from '../json_values.ts';
-import { decodeStoredObjects } from '../records/stored_list.ts';
+import { decodeStoredObjects, encodeStoredList } from '../records/stored_list.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import type { ReadText } from './reading_ranges.ts';
 import {
@@ -73,10 +73,11 @@ export class BookRecords {
     return round.copyWith({ storedReadChars, storedTranslatedChars });
   }
 
-  /** The texts that the constructor takes, as they are now; undefined for an empty list. */
+  /** The texts that the constructor takes, as they are now. */
   encode(): readonly (string | undefined)[] {
     const rounds = this._rounds.map((round) => round.toJson());
-    return [encodeList(rounds), encodeList(this._days), ...Array.from(this._sections.values(), encodeSection)];
+    const sections = Array.from(this._sections.values(), encodeSection);
+    return [encodeStoredList(rounds), encodeStoredList(this._days), ...sections];
   }
 }
 
@@ -111,11 +112,7 @@ function encodeSection(rounds: ReadonlyMap<string, ReadText>): string | undefine
   const list = Array.from(rounds, ([id, { readRanges: read, translationRanges: translated }]) => {
     return { round_id: id, read_ranges: read, translation_ranges: translated };
   });
-  return encodeList(list);
-}
-
-function encodeList(items: readonly JsonObject[]): string | undefined {
-  return items.length > 0 ? JSON.stringify(items) : undefined;
+  return encodeStoredList(list);
 }
 
 function sectionOf(block: string): string {

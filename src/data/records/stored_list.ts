@@ -9,6 +9,11 @@ export function decodeStoredList(text: string | undefined, problem: string): rea
   return list;
 }
 
+/** The text of a list to store; undefined for an empty one, of which nothing stays. */
+export function encodeStoredList(list: readonly unknown[]): string | undefined {
+  return list.length > 0 ? JSON.stringify(list) : undefined;
+}
+
 /** As `decodeStoredList`, for lists in which every element must be an object. */
 export function decodeStoredObjects(text: string | undefined, problem: string): readonly JsonObject[] {
   const list = decodeStoredList(text, problem);

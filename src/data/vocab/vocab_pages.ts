@@ -5,7 +5,7 @@ import { guestData, markKept } from '../reading/guest_data.ts';
 import { takeOver, withOlder } from '../records/older_form.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import { storeRecords } from '../records/record_owner.ts';
-import { decodeStoredObjects } from '../records/stored_list.ts';
+import { decodeStoredObjects, encodeStoredList } from '../records/stored_list.ts';
 import { vocabIdentity } from './vocab_draft.ts';
 import { VocabEntry } from './vocab_entry.ts';
 import type { VocabStats } from './vocab_repository.ts';
@@ -144,9 +144,9 @@ export class VocabPages {
       [`${this._key}.head`, JSON.stringify(head)],
       ...Array.from(pages, ([page, entries]) => [
         this._pageKey(page),
-        encodeList(entries.map((entry) => entry.toJson())),
+        encodeStoredList(entries.map((entry) => entry.toJson())),
       ]),
-      ...Array.from(indexes, ([key, index]) => [key, encodeList([...index])]),
+      ...Array.from(indexes, ([key, index]) => [key, encodeStoredList([...index])]),
     ]) as RecordChanges;
   }
 
@@ -172,10 +172,6 @@ function decodePage(text: string | undefined): readonly VocabEntry[] {
 
 function decodeIndex(text: string | undefined): Index {
   return new Map(text === undefined ? [] : (JSON.parse(text) as [string, number][]));
-}
-
-function encodeList(list: readonly unknown[]): string | undefined {
-  return list.length > 0 ? JSON.stringify(list) : undefined;
 }
 
 /** Words that begin alike share a part of the index. */

@@ -3,7 +3,7 @@ import { asObject } from '../json_values.ts';
 import { readRecord } from '../records/older_form.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import { storeRecords } from '../records/record_owner.ts';
-import { decodeStoredList } from '../records/stored_list.ts';
+import { decodeStoredList, encodeStoredList } from '../records/stored_list.ts';
 import { VocabDraft, vocabIdentity } from './vocab_draft.ts';
 
 const refusal = '生词队列保存失败';
@@ -48,8 +48,8 @@ export class VocabQueue {
   }
 
   private _write(owner: RecordOwner, items: readonly QueuedVocab[]): Promise<void> {
-    const text = JSON.stringify(items.map(({ id, draft }) => ({ id, draft: draft.toJson() })));
-    return storeRecords(this._storage.records, { [keyOf(owner)]: items.length > 0 ? text : undefined }, refusal);
+    const text = encodeStoredList(items.map(({ id, draft }) => ({ id, draft: draft.toJson() })));
+    return storeRecords(this._storage.records, { [keyOf(owner)]: text }, refusal);
   }
 }
 
