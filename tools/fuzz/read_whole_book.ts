@@ -1,4 +1,5 @@
 import { BookDocument } from '../../src/engine/book/book_document.ts';
+import { splitHref } from '../../src/engine/dom/links.ts';
 import { BookOpenException } from '../../src/engine/worker/book_errors.ts';
 import { buildBookLocations, locateContents } from '../../src/engine/worker/book_locations.ts';
 import { BookSearcher } from '../../src/engine/worker/book_searcher.ts';
@@ -45,7 +46,7 @@ export function readWholeBook(bytes: Uint8Array): Reading {
     // The way to the page: a tree that can't be copied can't be shown.
     if (section) timed(`copy of section ${index}`, () => structuredClone([section.boxes, section.document.root]));
   }
-  for (const { href } of book.info.toc.slice(0, 5)) orRefusal(() => book.bytesOf(href.split('#')[0]!));
+  for (const { href } of book.info.toc.slice(0, 5)) orRefusal(() => book.bytesOf(splitHref(href).path));
 
   const part = { info: { ...book.info, spine }, section: (index: number) => book.section(index) };
   const locations = finish('locations', buildBookLocations(part));

@@ -1,3 +1,4 @@
+import { splitHref } from '../dom/links.ts';
 import { childElements, findElement, parseMarkup, parseMarkupBytes, plainText, words } from '../dom/markup.ts';
 import { descendants, type RElement } from '../dom/node_tree.ts';
 import { decodeText } from '../dom/text_decoding.ts';
@@ -24,10 +25,10 @@ export function readContents(
   for (const [item, read] of [[navigation, readNavigation], [ncx, readNcx]] as const) {
     const headings = item ? readDocument(archive, item, read) : [];
     const entries = headings.map(({ label, href, depth }, id) => {
-      const { path, fragment } = splitLink(href);
-      return { id, label, href: shownPath(archive.find(path)?.name ?? path) + fragment, depth };
+      const { path } = splitHref(href);
+      return { id, label, href: shownPath(archive.find(path)?.name ?? path) + href.slice(path.length), depth };
     });
-    if (entries.some(({ href }) => sections.has(splitLink(href).path))) return entries;
+    if (entries.some(({ href }) => sections.has(splitHref(href).path))) return entries;
   }
   // A file may stand in the reading order any number of times.
   const labels = new Map<string, string>();
@@ -51,14 +52,8 @@ function readDocument(archive: BookArchive, item: ManifestItem, read: (root: REl
 
 function resolveLink(base: string, href: string): string {
   const path = ResourceResolver.resolve(base, href);
-  const { fragment } = splitLink(href);
+  const fragment = href.slice(splitHref(href).path.length);
   return path === href || fragment === '' ? path : (path || base) + fragment;
-}
-
-/** The fragment keeps its "#". */
-function splitLink(href: string): { path: string; fragment: string } {
-  const hash = href.indexOf('#');
-  return hash < 0 ? { path: href, fragment: '' } : { path: href.slice(0, hash), fragment: href.slice(hash) };
 }
 
 function readNavigation(root: RElement): Heading[] {

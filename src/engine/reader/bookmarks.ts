@@ -1,9 +1,9 @@
 import type { TocEntry } from '../book/book_info.ts';
 import { Cfi } from '../cfi/cfi.ts';
+import { elementOfFragment, splitHref } from '../dom/links.ts';
 import type { SectionLayout } from '../layout/section_layout.ts';
 import type { SectionModel } from '../worker/section_model.ts';
 import { pageOfPlace } from './layout_place.ts';
-import { elementOfFragment, splitHref } from './links.ts';
 import type { Navigation } from './navigation.ts';
 import type { OpenBook } from './open_book.ts';
 import { placeOfTarget, type ReadingPlace } from './reading_place.ts';

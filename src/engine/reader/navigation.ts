@@ -1,9 +1,9 @@
 import { ResourceResolver } from '../book/resource_resolver.ts';
 import { Cfi } from '../cfi/cfi.ts';
+import { elementOfFragment, isExternal, splitHref } from '../dom/links.ts';
 import type { SectionModel } from '../worker/section_model.ts';
 import { sectionAtFraction } from './book_fraction.ts';
 import type { EngineContext } from './engine_context.ts';
-import { elementOfFragment, isExternal, splitHref } from './links.ts';
 import type { OpenBook } from './open_book.ts';
 import type { Position } from './position.ts';
 import { placeAtFraction, placeOfTarget, type ReadingPlace } from './reading_place.ts';

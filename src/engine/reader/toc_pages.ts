@@ -1,6 +1,6 @@
+import { elementOfFragment, splitHref } from '../dom/links.ts';
 import type { EngineContext } from './engine_context.ts';
 import { pageOfPlace } from './layout_place.ts';
-import { elementOfFragment, splitHref } from './links.ts';
 import type { OpenBook } from './open_book.ts';
 import { placeOfTarget } from './reading_place.ts';
 import type { LaidOutSection, Sections } from './sections.ts';

@@ -1,5 +1,6 @@
 import { type Offset, type Rect, rect, rectWidth, shiftRect } from '../../common/geometry.ts';
 import { ResourceResolver } from '../book/resource_resolver.ts';
+import { isExternal, splitHref } from '../dom/links.ts';
 import type { BlockLayout } from '../layout/block_layout.ts';
 import type { PageFragment } from '../layout/page_layout.ts';
 import type { TextRange } from '../text/reading_text.ts';
@@ -8,7 +9,6 @@ import type { EngineContext } from './engine_context.ts';
 import type { HitMessage } from './hit_message.ts';
 import { type HitGranularity, HitTester, type VisibleSection } from './hit_tester.ts';
 import { flowFragments, lineOfPlace, showsLine } from './layout_place.ts';
-import { isExternal, splitHref } from './links.ts';
 import type { OpenBook } from './open_book.ts';
 import type { PageWalk } from './page_walk.ts';
 import type { PageAddress, Position } from './position.ts';

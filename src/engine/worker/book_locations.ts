@@ -1,4 +1,5 @@
-import { positionInDoc } from '../cfi/position_in_doc.ts';
+import { positionInDoc, type LeafPosition } from '../cfi/position_in_doc.ts';
+import { elementOfFragment, splitHref } from '../dom/links.ts';
 import { descendants } from '../dom/node_tree.ts';
 import type { BookLocation, BookLocations } from './book_jobs.ts';
 import { linearSections, readSection, type BookSections } from './book_sections.ts';
@@ -48,28 +49,20 @@ export function* locateContents(
   let model: SectionModel | undefined;
   for (const [i, { href }] of book.info.toc.entries()) {
     const section = sections[i]!;
-    const id = fragmentOf(href);
-    if (id && section >= 0) {
+    const { fragment } = splitHref(href);
+    if (fragment && section >= 0) {
       if (model?.index !== section) model = readSection(book, section);
       yield;
     }
-    const { leaf, offset } = (id && model?.index === section && positionOfId(model, id)) || { leaf: 0, offset: 0 };
+    const position = fragment && model?.index === section ? positionOfFragment(model, fragment) : undefined;
+    const { leaf, offset } = position ?? { leaf: 0, offset: 0 };
     numbers.push(section < 0 ? undefined : locationPage(locations, { section, block: leaf, offset }));
   }
   return numbers;
 }
 
-function fragmentOf(href: string): string {
-  const fragment = href.slice(href.indexOf('#') + 1 || href.length);
-  try {
-    return decodeURIComponent(fragment);
-  } catch {
-    return fragment;
-  }
-}
-
-function positionOfId(model: SectionModel, id: string): { leaf: number; offset: number } | undefined {
-  const element = model.document.byId(id);
+function positionOfFragment(model: SectionModel, fragment: string): LeafPosition | undefined {
+  const element = elementOfFragment(model.document, fragment);
   if (!element) return undefined;
   for (const node of descendants(element)) if (node.kind === 'text') return positionInDoc(model, node, 0);
   return positionInDoc(model, element, 0);

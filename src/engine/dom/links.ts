@@ -1,4 +1,4 @@
-import type { RDocument, RElement } from '../dom/node_tree.ts';
+import type { RDocument, RElement } from './node_tree.ts';
 
 /** A link's path and what follows its first "#"; undefined when there is no "#". */
 export function splitHref(href: string): { readonly path: string; readonly fragment: string | undefined } {
