@@ -1,7 +1,7 @@
 import { parseIsoTime } from '../../common/iso_time.ts';
 import { sum } from '../../common/sum.ts';
 import type { ReadingCounts, ReadingMetricDay } from './reading_metric_day.ts';
-import { readingCounters } from './reading_metric_day.ts';
+import { oldestFirst, readingCounters } from './reading_metric_day.ts';
 import type { ReadingRound } from './reading_round.ts';
 import type { SecondsByDay } from './reading_time.ts';
 import { dayKey } from './reading_time.ts';
@@ -109,10 +109,8 @@ export function parseDayKey(key: string): Date | undefined {
 /** Each round with its own days, in their order. */
 function daysOfRounds(rounds: readonly ReadingRound[], metricDays: readonly ReadingMetricDay[]) {
   const byIdentity = new Map(rounds.map((round) => [round.identity, { round, days: [] as ReadingMetricDay[] }]));
-  for (const day of metricDays) byIdentity.get(`${day.roundId}:${day.deviceId}`)?.days.push(day);
-  return Array.from(byIdentity.values(), ({ round, days }) => {
-    return [round, days.sort((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)))] as const;
-  });
+  for (const day of metricDays) byIdentity.get(day.roundIdentity)?.days.push(day);
+  return Array.from(byIdentity.values(), ({ round, days }) => [round, oldestFirst(days)] as const);
 }
 
 /** Never below 0, and never more than there is: other devices' records may be out of order. */

@@ -54,7 +54,7 @@ export class ReadingDetailData {
     const rounds = this.chronologicalRounds;
     if (perRound && rounds.length >= 2) return rounds.map((round, index) => this._roundActivity(round, index, english));
     const identities = new Set(this.rounds.map(({ identity }) => identity));
-    const metricDays = this.metricDays.filter(({ roundId, deviceId }) => identities.has(`${roundId}:${deviceId}`));
+    const metricDays = this.metricDays.filter(({ roundIdentity }) => identities.has(roundIdentity));
     const timedDays = [...this.secondsByDay].filter(([, seconds]) => seconds > 0);
     const days = new Set([...timedDays.map(([day]) => day), ...metricDays.map(({ day }) => day)]);
     const today = dayKey(new Date());

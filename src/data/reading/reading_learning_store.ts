@@ -11,7 +11,7 @@ import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 import type { BookRecords } from './book_records.ts';
 import { guestData } from './guest_data.ts';
-import { ReadingMetricDay } from './reading_metric_day.ts';
+import { oldestFirst, ReadingMetricDay } from './reading_metric_day.ts';
 import { ReadingPull } from './reading_pull.ts';
 import type { ReadText } from './reading_ranges.ts';
 import { isValidRange } from './reading_ranges.ts';
@@ -147,8 +147,7 @@ export class ReadingLearningStore {
   /** The metric days of all books by day, the oldest first. */
   async listMetricDays(): Promise<readonly ReadingMetricDay[]> {
     const days = await this._recordsOf(await this._owner()).allDays();
-    const shown = this.localOnly ? days.filter(({ bookKey }) => isImportedBook(bookKey)) : days;
-    return shown.toSorted((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)));
+    return oldestFirst(this.localOnly ? days.filter(({ bookKey }) => isImportedBook(bookKey)) : days);
   }
 
   /** The seconds read in each book on each day, on all devices of the account together. */

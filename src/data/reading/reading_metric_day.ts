@@ -14,7 +14,8 @@ export const readingCounters = [
 /** What a round, one of its days or several of them have counted. */
 export type ReadingCounts = Readonly<Record<(typeof readingCounters)[number], number>>;
 
-type Methods = 'identity' | 'snapshot' | 'toJson' | 'sameIdentity' | 'sameCounters' | 'isAheadOf' | 'copyWith';
+type Derived = 'roundIdentity' | 'identity';
+type Methods = 'snapshot' | 'toJson' | 'sameIdentity' | 'sameCounters' | 'isAheadOf' | 'copyWith';
 
 /** The counters of a round as they stood at the end of one local day. They count from the round's beginning. */
 export class ReadingMetricDay {
@@ -32,7 +33,7 @@ export class ReadingMetricDay {
   /** The service doesn't have it yet. */
   readonly pending: boolean = false;
 
-  constructor(fields: Partial<Omit<ReadingMetricDay, Methods>>) {
+  constructor(fields: Partial<Omit<ReadingMetricDay, Derived | Methods>>) {
     Object.assign(this, fields);
   }
 
@@ -70,8 +71,13 @@ export class ReadingMetricDay {
     });
   }
 
+  /** The `identity` of the round that it belongs to. */
+  get roundIdentity(): string {
+    return `${this.roundId}:${this.deviceId}`;
+  }
+
   get identity(): string {
-    return `${this.roundId}:${this.deviceId}:${this.day}`;
+    return `${this.roundIdentity}:${this.day}`;
   }
 
   sameIdentity(other: ReadingMetricDay): boolean {
@@ -115,4 +121,8 @@ export class ReadingMetricDay {
       pending: this.pending,
     };
   }
+}
+
+export function oldestFirst(days: Iterable<ReadingMetricDay>): ReadingMetricDay[] {
+  return [...days].sort((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)));
 }

@@ -5,7 +5,7 @@ import { asObject, objectsOf, textForm } from '../json_values.ts';
 import type { LibraryBook } from '../library/library_book.ts';
 import { isImportedBook } from '../records/book_key.ts';
 import type { SessionManager } from '../session/session_manager.ts';
-import { dayKey, readingDaysByBook, totalPrefix } from './reading_time.ts';
+import { dayKey, readingDaysByBook, readingTotalsByBook } from './reading_time.ts';
 
 const pageSize = 50;
 const mostPages = 40;
@@ -60,7 +60,7 @@ export class ReadingStats {
 
   /** All seconds read in each book on this device. */
   async bookTotals(): Promise<ReadonlyMap<string, number>> {
-    return new Map(this._books(this._services.session.localScope.userId, readTotals));
+    return new Map(this._books(this._services.session.localScope.userId, readingTotalsByBook));
   }
 
   private _books<T>(
@@ -104,10 +104,4 @@ export async function readAllProgress(fetch: ProgressList): Promise<readonly Jso
     if (more.length < pageSize || (typeof total === 'number' && rows.length >= total)) break;
   }
   return rows;
-}
-
-function readTotals(preferences: Preferences, owner: string): readonly (readonly [string, number])[] {
-  const prefix = totalPrefix(owner);
-  const keys = preferences.keys().filter((key) => key.startsWith(prefix));
-  return keys.map((key) => [key.slice(prefix.length), preferences.getNumber(key) ?? 0]);
 }

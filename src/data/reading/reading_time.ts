@@ -30,12 +30,15 @@ export function readingDaysByBook(
   preferences: Preferences,
   owner: string,
 ): readonly (readonly [string, SecondsByDay])[] {
-  const prefix = dailyPrefix(owner);
-  const keys = preferences.keys().filter((key) => key.startsWith(prefix));
-  return keys.map((key) => [key.slice(prefix.length), decodeDaily(preferences.getString(key))]);
+  return readBooks(preferences, dailyPrefix(owner), (key) => decodeDaily(preferences.getString(key)));
 }
 
-/** The same from an older form, which held all books in one text and is only read. */
+/** The same books, each with its seconds of all time. */
+export function readingTotalsByBook(preferences: Preferences, owner: string): readonly (readonly [string, number])[] {
+  return readBooks(preferences, totalPrefix(owner), (key) => preferences.getNumber(key) ?? 0);
+}
+
+/** The days from an older form, which held all books in one text and is only read. */
 export function olderReadingDays(
   preferences: Preferences,
   owner: string,
@@ -43,6 +46,15 @@ export function olderReadingDays(
   const text = preferences.getString(`vuna.reading.time.local.v1.${owner}`);
   const books = text === undefined ? undefined : asObject(JSON.parse(text));
   return Object.entries(books ?? {}).map(([book, days]) => [book, readDays(days)]);
+}
+
+function readBooks<T>(
+  preferences: Preferences,
+  prefix: string,
+  read: (key: string) => T,
+): readonly (readonly [string, T])[] {
+  const keys = preferences.keys().filter((key) => key.startsWith(prefix));
+  return keys.map((key) => [key.slice(prefix.length), read(key)]);
 }
 
 function readDays(value: unknown): SecondsByDay {
