@@ -28,7 +28,7 @@ export class DictPackStore extends ChangeNotifier {
   private _manifestError: string | undefined;
   private _loaded = false;
   private _loading: Promise<void> | undefined;
-  private readonly _installed = new Map<string, InstalledPack>();
+  private readonly _installed = new Map<string, InstalledPack | undefined>();
   /** Counts the installs and removals of a language, which whoever reads the files meanwhile may have missed. */
   private readonly _changes = new Map<string, number>();
   private readonly _progress = new Map<string, number>();
@@ -193,15 +193,12 @@ export class DictPackStore extends ChangeNotifier {
       const meta = asObject(decodeJson(await files.readText('support', metaFile(lang)).catch(() => undefined)));
       pack = { version: textForm(meta?.['version']), sha256: textForm(meta?.['sha256']).toLowerCase() };
     }
-    if (this._changes.get(lang) !== changes) return;
-    if (pack) this._installed.set(lang, pack);
-    else this._installed.delete(lang);
+    if (this._changes.get(lang) === changes) this._installed.set(lang, pack);
   }
 
   private _setInstalled(lang: string, pack: InstalledPack | undefined): void {
     this._changes.set(lang, (this._changes.get(lang) ?? 0) + 1);
-    if (pack) this._installed.set(lang, pack);
-    else this._installed.delete(lang);
+    this._installed.set(lang, pack);
   }
 }
 
