@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { buildBoxes } from '../box/box_builder.ts';
 import { BookStyles } from '../css/book_styles.ts';
-import { findElement, parseMarkup } from '../dom/markup.ts';
+import { findElement, ownLanguage, parseMarkup } from '../dom/markup.ts';
 import { descendants, RDocument, type RElement } from '../dom/node_tree.ts';
 import { SectionText } from '../dom/section_text.ts';
 import { decodeText } from '../dom/text_decoding.ts';
@@ -150,7 +150,6 @@ function keepPageAttributes(root: RElement): void {
 }
 
 function languageOf(root: RElement): string {
-  const own = (element: RElement) => element.attributes['xml:lang'] ?? element.attributes['lang'];
-  return own(root) ?? own(findElement(root, 'body') ?? root) ?? '';
+  return ownLanguage(root) ?? ownLanguage(findElement(root, 'body') ?? root) ?? '';
 }
 

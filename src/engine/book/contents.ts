@@ -1,5 +1,7 @@
 import { splitHref } from '../dom/links.ts';
-import { childElements, findElement, parseMarkup, parseMarkupBytes, plainText, words } from '../dom/markup.ts';
+import {
+  childElements, findElement, findElements, parseMarkup, parseMarkupBytes, plainText, words,
+} from '../dom/markup.ts';
 import { descendants, type RElement } from '../dom/node_tree.ts';
 import { decodeText } from '../dom/text_decoding.ts';
 import type { BookArchive } from './book_archive.ts';
@@ -57,7 +59,7 @@ function resolveLink(base: string, href: string): string {
 }
 
 function readNavigation(root: RElement): Heading[] {
-  const navs = [...descendants(root)].filter((node): node is RElement => node.kind === 'element' && node.tag === 'nav');
+  const navs = findElements(root, 'nav');
   const nav = navs.find((node) => words(node.attributes['epub:type']).includes('toc'))
     ?? navs.find((node) => node.attributes['role'] === 'doc-toc')
     ?? navs.find((node) => node.attributes['epub:type'] === undefined);

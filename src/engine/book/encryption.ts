@@ -1,5 +1,4 @@
-import { findElement, parseMarkupBytes } from '../dom/markup.ts';
-import { descendants } from '../dom/node_tree.ts';
+import { findElement, findElements, parseMarkupBytes } from '../dom/markup.ts';
 import type { BookArchive } from './book_archive.ts';
 import { fontObfuscations, type FontObfuscation } from './font_obfuscation.ts';
 import { ResourceResolver } from './resource_resolver.ts';
@@ -9,12 +8,11 @@ export function readEncryption(archive: BookArchive): ReadonlyMap<string, FontOb
   const files = new Map<string, FontObfuscation | undefined>();
   const entry = archive.get('META-INF/encryption.xml');
   if (!entry) return files;
-  for (const node of descendants(parseMarkupBytes(archive.read(entry)))) {
-    if (node.kind !== 'element' || node.tag !== 'encrypteddata') continue;
-    const uri = findElement(node, 'cipherreference')?.attributes['URI'];
+  for (const file of findElements(parseMarkupBytes(archive.read(entry)), 'encrypteddata')) {
+    const uri = findElement(file, 'cipherreference')?.attributes['URI'];
     if (uri === undefined) continue;
     const path = ResourceResolver.resolve('', uri);
-    const method = findElement(node, 'encryptionmethod')?.attributes['Algorithm'];
+    const method = findElement(file, 'encryptionmethod')?.attributes['Algorithm'];
     files.set(archive.find(path)?.name ?? path, fontObfuscations.get(method ?? ''));
   }
   return files;

@@ -1,5 +1,5 @@
-import { childElements, findElement, parseMarkupBytes, plainText, words } from '../dom/markup.ts';
-import { descendants, type RElement } from '../dom/node_tree.ts';
+import { childElements, findElement, findElements, parseMarkupBytes, plainText, words } from '../dom/markup.ts';
+import type { RElement } from '../dom/node_tree.ts';
 import type { BookArchive } from './book_archive.ts';
 import { ResourceResolver } from './resource_resolver.ts';
 
@@ -71,11 +71,10 @@ export function readPackage(archive: BookArchive): PackageDocument | undefined {
 function packagePath(archive: BookArchive): string | undefined {
   const container = archive.find('META-INF/container.xml');
   if (container) {
-    for (const node of descendants(parseMarkupBytes(archive.read(container)))) {
-      if (node.kind !== 'element' || node.tag !== 'rootfile') continue;
+    for (const { attributes } of findElements(parseMarkupBytes(archive.read(container)), 'rootfile')) {
       // A container may offer the same book in other formats too.
-      if (!/oebps-package/.test(node.attributes['media-type'] ?? 'oebps-package')) continue;
-      const path = ResourceResolver.resolve('', node.attributes['full-path'] ?? '');
+      if (!/oebps-package/.test(attributes['media-type'] ?? 'oebps-package')) continue;
+      const path = ResourceResolver.resolve('', attributes['full-path'] ?? '');
       if (archive.find(path)) return path;
     }
   }
@@ -101,7 +100,7 @@ function idOf(text: string | undefined): string {
 }
 
 function isPrePaginated(metadata: RElement): boolean {
-  for (const meta of elements(metadata, 'meta')) {
+  for (const meta of findElements(metadata, 'meta')) {
     if (meta.attributes['property']?.trim() !== 'rendition:layout' || meta.attributes['refines']) continue;
     return plainText(meta) === 'pre-paginated';
   }
@@ -112,7 +111,7 @@ function identifiers(root: RElement, metadata: RElement): string[] {
   const id = idOf((findElement(root, 'package') ?? root).attributes['unique-identifier']);
   const own: string[] = [];
   const others: string[] = [];
-  for (const element of elements(metadata, 'identifier')) {
+  for (const element of findElements(metadata, 'identifier')) {
     (idOf(element.attributes['id']) === id ? own : others).push(plainText(element));
   }
   return [...own, ...others];
@@ -120,7 +119,7 @@ function identifiers(root: RElement, metadata: RElement): string[] {
 
 /** The first text of its kind. One that the package calls right-to-left keeps its order in any surroundings. */
 function displayText(metadata: RElement, tag: string): string {
-  const element = elements(metadata, tag).find((each) => plainText(each) !== '');
+  const element = findElements(metadata, tag).find((each) => plainText(each) !== '');
   if (!element) return '';
   let directed: RElement | undefined = element;
   while (directed && !directed.attributes['dir']) directed = directed.parent;
@@ -129,9 +128,5 @@ function displayText(metadata: RElement, tag: string): string {
 }
 
 function texts(metadata: RElement, tag: string): string[] {
-  return elements(metadata, tag).map(plainText).filter((text) => text !== '');
-}
-
-function elements(parent: RElement, tag: string): RElement[] {
-  return [...descendants(parent)].filter((node): node is RElement => node.kind === 'element' && node.tag === tag);
+  return findElements(metadata, tag).map(plainText).filter((text) => text !== '');
 }

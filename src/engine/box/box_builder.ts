@@ -2,7 +2,7 @@ import type { Cascade } from '../css/cascade.ts';
 import type { TextDirection } from '../css/computed_style.ts';
 import { initialStyle, type ElementStyle } from '../css/element_style.ts';
 import { StylePool } from '../css/style_pool.ts';
-import { plainText, words } from '../dom/markup.ts';
+import { ownLanguage, plainText, words } from '../dom/markup.ts';
 import { descendants, type RElement, type RText } from '../dom/node_tree.ts';
 import { BlockFlow } from './block_flow.ts';
 import type { BlockBox, InlineImage, InlineItem, ParagraphBox, TableRowBox } from './boxes.ts';
@@ -107,7 +107,7 @@ class BoxBuilder {
       isFootnoteRef: outer.isFootnoteRef || isFootnoteRef(attributes),
       isolates: this._isolatesIn(element, style, outer),
       element: style,
-      language: attributes['xml:lang'] ?? attributes['lang'] ?? outer.language,
+      language: ownLanguage(element) ?? outer.language,
       quotes: tag === 'q' ? outer.quotes + 1 : outer.quotes,
       list: listTags.has(tag) ? newList(element) : outer.list,
       room: roomIn(style, outer.room),
@@ -295,13 +295,10 @@ class BoxBuilder {
 
   /** Ends the text so far. A picture that has a line to itself becomes a block of its own. */
   private _closeParagraph(context: Context): void {
-    if (this._paragraph.isEmpty) {
-      this._paragraph = new ParagraphBuilder(this._generated);
-      return;
-    }
-    const items = this._paragraph.finish(context);
+    const paragraph = this._paragraph;
     this._paragraph = new ParagraphBuilder(this._generated);
-    for (const part of splitAtPictures(items)) {
+    if (paragraph.isEmpty) return;
+    for (const part of splitAtPictures(paragraph.finish(context))) {
       const image = lonePicture(part);
       if (image) {
         const { element, path } = image;

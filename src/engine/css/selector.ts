@@ -1,4 +1,5 @@
 import { parse, type AttributeSelector, type PseudoSelector, type Selector } from 'css-what';
+import { ownLanguage } from '../dom/markup.ts';
 import { childAt, type RElement } from '../dom/node_tree.ts';
 
 /** One selector ready to be tried on elements. */
@@ -237,7 +238,7 @@ function typePosition(element: RElement): { fromStart: number; fromEnd: number }
 
 function isInLanguage(element: RElement, language: string): boolean {
   for (let node: RElement | undefined = element; node; node = node.parent) {
-    const own = (node.attributes['xml:lang'] ?? node.attributes['lang'])?.toLowerCase();
+    const own = ownLanguage(node)?.toLowerCase();
     if (own !== undefined) return own === language || own.startsWith(`${language}-`);
   }
   return false;

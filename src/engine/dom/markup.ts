@@ -29,10 +29,19 @@ export function findElement(element: RElement, tag: string): RElement | undefine
   return undefined;
 }
 
+export function findElements(element: RElement, tag: string): RElement[] {
+  return [...descendants(element)].filter((node): node is RElement => node.kind === 'element' && node.tag === tag);
+}
+
 export function* childElements(element: RElement, tag?: string): Generator<RElement> {
   for (const child of element.children) {
     if (child.kind === 'element' && (tag === undefined || child.tag === tag)) yield child;
   }
+}
+
+/** The language that an element names itself. */
+export function ownLanguage({ attributes }: RElement): string | undefined {
+  return attributes['xml:lang'] ?? attributes['lang'];
 }
 
 export function words(text: string | undefined): string[] {
