@@ -1,3 +1,4 @@
+import { clamp } from '../../common/clamp.ts';
 import type { RDocument, RElement, RNode, RText } from '../dom/node_tree.ts';
 import { Cfi, type CfiStep } from './cfi.ts';
 
@@ -61,7 +62,7 @@ export class CfiMapper {
     const path: CfiStep[] = [];
     let element: RElement | undefined = node.kind === 'element' ? node : node.parent;
     if (node.kind === 'text') {
-      path.push({ index: node.cfiIndex, offset: Math.max(0, Math.min(offset, node.text.length)) });
+      path.push({ index: node.cfiIndex, offset: clamp(offset, 0, node.text.length) });
     }
     while (element?.parent) {
       path.unshift({ index: element.cfiIndex });

@@ -1,3 +1,4 @@
+import { clamp } from '../../common/clamp.ts';
 import type { InlineText } from '../box/boxes.ts';
 import { descendants, type RElement, type RNode, type RText } from '../dom/node_tree.ts';
 import type { LeafBlock, SectionText } from '../dom/section_text.ts';
@@ -21,7 +22,7 @@ export interface LeafPosition {
  */
 export function positionInDoc({ text }: Pick<SectionModel, 'text'>, node: RNode, rawOffset: number): LeafPosition {
   const runs = node.kind === 'text' ? text.runsOf(node) : [];
-  const own = runs.findLast(({ leaf, run }) => rawStartOf(text.leaves[leaf]!.runs[run]!) <= rawOffset) ?? runs[0];
+  const own = runs.findLast(({ leaf, run }) => rawOffsetAt(text.leaves[leaf]!.runs[run]!, 0) <= rawOffset) ?? runs[0];
   if (own) {
     const leaf = text.leaves[own.leaf]!;
     return { leaf: own.leaf, offset: leaf.runStarts[own.run]! + offsetInRun(leaf.runs[own.run]!, rawOffset) };
@@ -46,16 +47,17 @@ export function pointInLeaf(leaf: LeafBlock, offset: number, edge: 'start' | 'en
   const index = Math.max(0, leaf.runStarts.findLastIndex((start) => start <= character));
   const run = leaf.runs[index]!;
   if (run.rawStart < 0) return { node: run.node, offset: 0 };
-  const local = Math.max(0, Math.min(offset - leaf.runStarts[index]!, run.text.length));
-  return { node: run.node, offset: run.rawOffsets?.[local] ?? run.rawStart + local };
+  const local = clamp(offset - leaf.runStarts[index]!, 0, run.text.length);
+  return { node: run.node, offset: rawOffsetAt(run, local) };
 }
 
-function rawStartOf(run: InlineText): number {
-  return run.rawOffsets?.[0] ?? run.rawStart;
+/** Where a character of a real run, or the run's end, stands in the node's raw text. */
+export function rawOffsetAt({ rawStart, rawOffsets }: InlineText, character: number): number {
+  return rawOffsets?.[character] ?? rawStart + character;
 }
 
 function offsetInRun({ text, rawStart, rawOffsets }: InlineText, rawOffset: number): number {
-  if (!rawOffsets) return Math.max(0, Math.min(rawOffset - rawStart, text.length));
+  if (!rawOffsets) return clamp(rawOffset - rawStart, 0, text.length);
   let low = 0;
   let high = text.length;
   while (low < high) {

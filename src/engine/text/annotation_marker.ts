@@ -1,7 +1,7 @@
 import type { BlockBox, InlineText, ParagraphBox } from '../box/boxes.ts';
 import type { Cfi, CfiStep } from '../cfi/cfi.ts';
-import type { TextPoint } from '../cfi/position_in_doc.ts';
-import { descendants, type RDocument, type RNode, type RText } from '../dom/node_tree.ts';
+import { rawOffsetAt, type TextPoint } from '../cfi/position_in_doc.ts';
+import { childAt, descendants, type RDocument, type RNode, type RText } from '../dom/node_tree.ts';
 
 /** Offsets into a block's text; the end is not part of it. */
 export interface BlockRange {
@@ -53,7 +53,7 @@ export class AnnotationMarker {
     let node: RNode = document.root;
     for (const [i, step] of steps.entries()) {
       if (node.kind === 'text' || (step.offset !== undefined && i < steps.length - 1)) return undefined;
-      const child: RNode | undefined = node.children.find((each) => each.cfiIndex === step.index);
+      const child: RNode | undefined = childAt(node, step.index);
       if (!child) return undefined;
       if (step.id !== undefined && !(child.kind === 'element' && step.id && child.attributes['id'] === step.id)) {
         return undefined;
@@ -110,10 +110,9 @@ function coveredText(
 
 /** The run's characters that come from the raw text between `low` and `high`. */
 function coveredCharacters(run: InlineText, low: number, high: number): BlockRange | undefined {
-  const rawAt = (character: number) => run.rawOffsets?.[character] ?? run.rawStart + character;
   let start = 0;
   let end = run.text.length;
-  while (start < end && rawAt(start + 1) <= low) start++;
-  while (end > start && rawAt(end - 1) >= high) end--;
+  while (start < end && rawOffsetAt(run, start + 1) <= low) start++;
+  while (end > start && rawOffsetAt(run, end - 1) >= high) end--;
   return start < end ? { start, end } : undefined;
 }
