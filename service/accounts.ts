@@ -9,21 +9,19 @@ interface Account {
 }
 
 interface AccountRecords {
-  nextId: number;
   accounts: Record<string, Account>;
   /** Access token to user id. */
   sessions: Record<string, string>;
 }
 
-export type AccountHandler = (call: ServiceCall, userId: string) => Response | Promise<Response>;
+type AccountHandler = (call: ServiceCall, userId: string) => Response | Promise<Response>;
 
 /** The accounts of the local service, and who is behind a request. */
 export class Accounts {
   private readonly _records: AccountRecords;
 
-  constructor(state: ServiceState) {
-    // Ids beyond what a number holds exactly, as the service's may be.
-    this._records = state.area('accounts', () => ({ nextId: 1, accounts: {}, sessions: {} }));
+  constructor(private readonly _state: ServiceState) {
+    this._records = _state.area('accounts', () => ({ accounts: {}, sessions: {} }));
   }
 
   get ids(): readonly string[] {
@@ -32,7 +30,7 @@ export class Accounts {
 
   /** Makes an account with one session and gives the token reply for it. */
   create(type: Account['type'], outcome: string): Record<string, unknown> {
-    const id = `90071992547409${String(this._records.nextId++).padStart(4, '0')}`;
+    const id = this._state.nextId();
     this._records.accounts[id] = { type, deleted: false };
     const accessToken = `vna_${randomBytes(32).toString('base64url')}`;
     this._records.sessions[accessToken] = id;

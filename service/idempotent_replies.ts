@@ -1,3 +1,4 @@
+import { SerialQueue } from '../src/common/serial_queue.ts';
 import type { Accounts } from './accounts.ts';
 import { failed } from './replies.ts';
 import type { ServiceState } from './service_state.ts';
@@ -11,7 +12,8 @@ interface StoredReply {
 /** Answers a request that comes again under its idempotency key with the first reply, and does nothing more. */
 export class IdempotentReplies {
   private readonly _replies: Record<string, StoredReply>;
-  private _last: Promise<unknown> = Promise.resolve();
+  /** One after the other, so that a repetition never overtakes the first. */
+  private readonly _turns = new SerialQueue();
 
   constructor(
     state: ServiceState,
@@ -22,11 +24,7 @@ export class IdempotentReplies {
 
   async answer(request: Request, handle: (request: Request) => Promise<Response>): Promise<Response> {
     const key = request.headers.get('idempotency-key');
-    if (!key) return handle(request);
-    // One after the other, so that a repetition never overtakes the first.
-    const turn = this._last.then(() => this._answerOnce(key, request, handle));
-    this._last = turn.catch(() => {});
-    return turn;
+    return key ? this._turns.run(() => this._answerOnce(key, request, handle)) : handle(request);
   }
 
   private async _answerOnce(
