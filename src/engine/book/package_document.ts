@@ -4,7 +4,6 @@ import type { BookArchive } from './book_archive.ts';
 import { ResourceResolver } from './resource_resolver.ts';
 
 export interface ManifestItem {
-  readonly id: string;
   /** Archive path, spelled as the archive does when it holds the file. */
   readonly path: string;
   /** Lower case; empty when missing. */
@@ -16,7 +15,6 @@ export interface ManifestItem {
 
 /** A book's package document: what it says of itself, its files and their order. */
 export interface PackageDocument {
-  readonly path: string;
   readonly title: string;
   readonly creator: string;
   readonly language: string;
@@ -45,7 +43,6 @@ export function readPackage(archive: BookArchive): PackageDocument | undefined {
     if (manifest.has(id)) continue;
     const resolved = ResourceResolver.resolve(entry.name, item.attributes['href'] ?? '');
     manifest.set(id, {
-      id,
       path: archive.find(resolved)?.name ?? resolved,
       mediaType: (item.attributes['media-type'] ?? '').trim().toLowerCase(),
       properties: words(item.attributes['properties']),
@@ -54,7 +51,6 @@ export function readPackage(archive: BookArchive): PackageDocument | undefined {
   }
 
   return {
-    path: entry.name,
     title: displayText(metadata, 'title'),
     creator: displayText(metadata, 'creator'),
     language: texts(metadata, 'language')[0] ?? '',
