@@ -1,6 +1,8 @@
 /** Where a path starts: what the reader owns, what the app can make again, or what may vanish at any start. */
 export type FileRoot = 'documents' | 'support' | 'temporary';
 
+export type FileData = Uint8Array | string | Blob | AsyncIterable<Uint8Array>;
+
 /** The app's own files on this device. Paths are relative to a root, with "/" between folders. */
 export interface Files {
   /** Whether a file is there; a folder is no file. */
@@ -13,7 +15,7 @@ export interface Files {
   /** The file's content without loading it into memory; valid until the file is replaced. */
   blob(root: FileRoot, path: string): Promise<Blob>;
   /** Writes beside the target and replaces it in one step; a failure leaves the old file. Folders are made. */
-  write(root: FileRoot, path: string, data: Uint8Array | string | Blob | AsyncIterable<Uint8Array>): Promise<void>;
+  write(root: FileRoot, path: string, data: FileData): Promise<void>;
   /** Moves a file onto another path of the same root, replacing what is there. */
   rename(root: FileRoot, from: string, to: string): Promise<void>;
   /** Removes a file or a folder with its content; nothing happens when it is absent. */

@@ -1,5 +1,5 @@
 import { KeyedQueue } from '../common/keyed_queue.ts';
-import type { FileRoot, Files } from './files.ts';
+import type { FileData, FileRoot, Files } from './files.ts';
 import { fileKey } from './files.ts';
 
 /** Files that live as long as the page: where the browser refuses to store any, and in tests. */
@@ -32,7 +32,7 @@ export class MemoryFiles implements Files {
     return new Blob([this._content(fileKey(root, path))]);
   }
 
-  write(root: FileRoot, path: string, data: Uint8Array | string | Blob | AsyncIterable<Uint8Array>): Promise<void> {
+  write(root: FileRoot, path: string, data: FileData): Promise<void> {
     const key = fileKey(root, path);
     return this._changes.run([key], async () => {
       const content = await bytes(data);
@@ -75,7 +75,7 @@ export class MemoryFiles implements Files {
   }
 }
 
-async function bytes(data: Uint8Array | string | Blob | AsyncIterable<Uint8Array>): Promise<Uint8Array<ArrayBuffer>> {
+async function bytes(data: FileData): Promise<Uint8Array<ArrayBuffer>> {
   const parts: BlobPart[] = [];
   if (typeof data === 'string' || data instanceof Blob) parts.push(data);
   else if (data instanceof Uint8Array) parts.push(data.slice());

@@ -1,5 +1,5 @@
 import { KeyedQueue } from '../common/keyed_queue.ts';
-import type { FileRoot, Files } from './files.ts';
+import type { FileData, FileRoot, Files } from './files.ts';
 import { fileKey } from './files.ts';
 
 declare global {
@@ -60,7 +60,7 @@ export class WebFiles implements Files {
     return file.getFile();
   }
 
-  write(root: FileRoot, path: string, data: Uint8Array | string | Blob | AsyncIterable<Uint8Array>): Promise<void> {
+  write(root: FileRoot, path: string, data: FileData): Promise<void> {
     const key = fileKey(root, path);
     return this._changes.run([key], async () => {
       this._beforeChange();
@@ -126,10 +126,7 @@ export class WebFiles implements Files {
   }
 }
 
-async function fill(
-  file: FileSystemFileHandle,
-  data: Uint8Array | string | Blob | AsyncIterable<Uint8Array>,
-): Promise<void> {
+async function fill(file: FileSystemFileHandle, data: FileData): Promise<void> {
   const stream = await file.createWritable();
   try {
     if (typeof data === 'string' || data instanceof Blob || data instanceof Uint8Array) {
