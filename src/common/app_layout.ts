@@ -1,5 +1,7 @@
+import { clamp } from './clamp.ts';
+
 export const AppLayout = {
   bookColumns(width: number): number {
-    return Math.min(12, Math.max(3, Math.ceil((width + 12) / 172)));
+    return clamp(Math.ceil((width + 12) / 172), 3, 12);
   },
 };

@@ -1,4 +1,5 @@
 import { sha256Hex } from '../common/sha256.ts';
+import { sum } from '../common/sum.ts';
 import type { Files } from './files.ts';
 
 const folder = 'image_cache';
@@ -24,7 +25,7 @@ export class ImageCache {
   async byteCount(): Promise<number> {
     const names = await this._files.list('support', folder);
     const lengths = await Promise.all(names.map((name) => this._files.length('support', `${folder}/${name}`)));
-    return lengths.reduce<number>((sum, length) => sum + (length ?? 0), 0);
+    return sum(lengths.map((length) => length ?? 0));
   }
 
   clear(): Promise<void> {

@@ -1,3 +1,5 @@
+import { clamp } from '../clamp.ts';
+
 const slop = 6;
 /** Pixels a millisecond from which a release counts as a throw. */
 const throwSpeed = 0.5;
@@ -85,7 +87,7 @@ export function followFinger(target: SheetDragTarget): () => void {
       dragging = true;
     }
     if (time > last.time) last = { y, time, speed: (y - last.y) / (time - last.time) };
-    height = Math.min(greatest, Math.max(0, startHeight - (y - start.y)));
+    height = clamp(startHeight - (y - start.y), 0, greatest);
     place(0);
     return true;
   };
