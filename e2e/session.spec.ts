@@ -1,13 +1,7 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './testing.ts';
+import { expect, startApp, test } from './testing.ts';
 
 const guestSignIn = 'POST /api/app/v1/auth/guest';
-
-async function accept(page: Page): Promise<void> {
-  await page.goto('/');
-  await page.getByTestId('privacy-accept').click();
-  await expect(page.getByTestId('home-shell')).toBeVisible();
-}
 
 /** Everything that the browser keeps for the app and hands out to a script. */
 function storedTexts(page: Page): Promise<string> {
@@ -38,7 +32,7 @@ test('after consent the app becomes a guest once, and its token can’t be read 
 }) => {
   const printed: string[] = [];
   page.on('console', (message) => printed.push(message.text()));
-  await accept(page);
+  await startApp(page);
   await expect.poll(serviceRequests).toContain(guestSignIn);
   await expect.poll(() => storedTexts(page)).toContain('reader-');
   await page.reload();
@@ -52,7 +46,7 @@ test('with the service stopped from the start, the app opens and greets nobody w
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(String(error)));
   await page.route('**/api/**', (route) => route.abort());
-  await accept(page);
+  await startApp(page);
   await page.reload();
   await expect(page.getByTestId('home-shell')).toBeVisible();
   await page.waitForLoadState('networkidle');
