@@ -93,7 +93,8 @@ test.describe('on a sharp screen', () => {
     const flatPart = () => page.screenshot({ clip: { x: 0, y: 0, width: 200, height: 844 } });
     const before = await flatPart();
     await page.touchscreen.tap(382, bottom);
-    await page.clock.runFor(20);
+    // One frame: with a second one the bend would reach this part of the page.
+    await page.clock.runFor(16);
     expect(await page.evaluate(() => window.reader.engine.turnInProgress)).toBe(true);
     expect(await greatestDifference(page, before, await flatPart())).toBeLessThan(10);
   });
