@@ -5,6 +5,14 @@ export interface TouchPoint {
   readonly y: number;
 }
 
+/** The points of a movement, one for each step. */
+function path(from: TouchPoint, to: TouchPoint, steps: number): readonly TouchPoint[] {
+  return Array.from({ length: steps }, (_, i) => {
+    const part = (i + 1) / steps;
+    return { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part };
+  });
+}
+
 /** One finger on the screen, as the browser's own input. */
 export class Finger {
   private constructor(private readonly _session: CDPSession) {}
@@ -15,24 +23,16 @@ export class Finger {
 
   /** Moves from one point to another, a step a frame, and rests before it lifts unless it throws. */
   async drag(from: TouchPoint, to: TouchPoint, { throws = false } = {}): Promise<void> {
-    const steps = throws ? 4 : 12;
     // The events carry the times of a real finger, however busy the machine is.
     let time = Date.now() / 1000;
     await this.touch('touchStart', [from], time);
-    for (let step = 1; step <= steps; step++) {
-      const part = step / steps;
-      const point = { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part };
-      await this.touch('touchMove', [point], (time += 0.016));
-    }
+    for (const point of path(from, to, throws ? 4 : 12)) await this.touch('touchMove', [point], (time += 0.016));
     await this.touch('touchEnd', [], time + (throws ? 0.008 : 0.2));
   }
 
   /** Goes there in steps, and stays on the screen. */
-  async moveTo(from: TouchPoint, to: TouchPoint, steps = 12): Promise<void> {
-    for (let step = 1; step <= steps; step++) {
-      const part = step / steps;
-      await this.touch('touchMove', [{ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }]);
-    }
+  async moveTo(from: TouchPoint, to: TouchPoint): Promise<void> {
+    for (const point of path(from, to, 12)) await this.touch('touchMove', [point]);
   }
 
   async hold(at: TouchPoint, milliseconds: number): Promise<void> {
