@@ -1,3 +1,4 @@
+import { groupBy } from '../../common/group_by.ts';
 import { appFonts, newBookFonts } from '../../skia/app_fonts.ts';
 import type { FontBook } from '../../skia/font_book.ts';
 import { looksLikeSfnt } from '../book/font_obfuscation.ts';
@@ -21,14 +22,9 @@ export class FontRegistry {
    * one without a usable file is left out, and tried again by the next section.
    */
   async loadFaces(faces: readonly EmbeddedFontFace[], read: FontReader): Promise<ReadonlyMap<string, string>> {
-    const groups = new Map<string, EmbeddedFontFace[]>();
-    for (const face of faces) {
-      const name = face.family.toLowerCase();
-      groups.set(name, [...(groups.get(name) ?? []), face]);
-    }
     const families = this._families;
     const found = new Map<string, string>();
-    for (const [name, group] of groups) {
+    for (const [name, group] of groupBy(faces, (face) => face.family.toLowerCase())) {
       if (!families.has(name)) families.set(name, this._loadFamily(group, read));
       const registered = await families.get(name);
       if (registered === undefined) families.delete(name);

@@ -1,3 +1,4 @@
+import { sum } from '../../common/sum.ts';
 import type { TableBox } from '../box/boxes.ts';
 import { BlockLayout, type CellPlacement, type TableRowLayout } from './block_layout.ts';
 import type { SectionLayouter } from './section_layouter.ts';
@@ -66,8 +67,4 @@ function columnWidths(layouter: SectionLayouter, table: TableBox, width: number,
 function share(width: number, parts: readonly number[]): readonly number[] {
   const total = sum(parts);
   return parts.map((each) => (total > 0 ? (each * width) / total : 0));
-}
-
-function sum(values: readonly number[]): number {
-  return values.reduce((total, each) => total + each, 0);
 }

@@ -1,3 +1,4 @@
+import { clamp } from '../../common/clamp.ts';
 import type { Color } from '../../common/color.ts';
 import type { Size } from '../../common/geometry.ts';
 
@@ -121,7 +122,7 @@ export function marginVertical(preset: MarginPreset): number {
 
 /** Small pages have fixed side margins, large ones margins in proportion to their width. */
 export function horizontalForPage(preset: MarginPreset, page: Size): number {
-  const share = Math.min(Math.max((Math.min(page.width, page.height) - 600) / 240, 0), 1);
+  const share = clamp((Math.min(page.width, page.height) - 600) / 240, 0, 1);
   const fixed = marginHorizontal(preset);
   const proportional = page.width * (0.03 + 0.025 * optionIndex(marginPresets, preset));
   return fixed + (proportional - fixed) * share;

@@ -1,3 +1,4 @@
+import { clamp } from '../../common/clamp.ts';
 import {
   type AutoPageDirection,
   type AutoPageGuideColor,
@@ -136,7 +137,7 @@ function numberIn(json: Json, key: string): number | undefined {
 
 function clampedIn(json: Json, key: string, low: number, high: number): number | undefined {
   const value = numberIn(json, key);
-  return value === undefined ? undefined : Math.min(Math.max(value, low), high);
+  return value === undefined ? undefined : clamp(value, low, high);
 }
 
 function namedMargin(value: unknown): MarginPreset {
