@@ -62,11 +62,6 @@ export class Canvas {
     this._canvas.clipRect(ltrb(rect), skia().ClipOp.Intersect, true);
   }
 
-  clipRoundRect(rect: Rect, radius: number): void {
-    const ck = skia();
-    this._canvas.clipRRect(ck.RRectXY(ltrb(rect), radius, radius), ck.ClipOp.Intersect, true);
-  }
-
   /** Fills all that the clip leaves open. */
   fill(color: Color): void {
     this._canvas.drawColor(skiaColor(color));
