@@ -1,6 +1,7 @@
 import { type Rect, rectHeight, rectWidth, shiftRect } from '../../common/geometry.ts';
 import type { BlockLayout } from './block_layout.ts';
 import type { PageFragment, PageLayout } from './page_layout.ts';
+import { toRun } from './text_map.ts';
 
 /** x, y, width and height on the page, to a tenth of a pixel. */
 export type PlainRect = readonly [number, number, number, number];
@@ -94,8 +95,7 @@ function textOf(block: BlockLayout, start: number, end: number): string {
       text += items[i - generated]?.kind === 'image' ? '\ufffc' : '';
       return;
     }
-    const at = (offset: number) => (span.runOffsets ? span.runOffsets[offset - span.start]! : offset - span.start);
-    text += span.item.text.slice(at(from), at(to));
+    text += span.item.text.slice(toRun(span, from), toRun(span, to));
   });
   return text.trimEnd().replace(/\u00ad$/, '\u2010').replaceAll('\u00ad', '');
 }

@@ -108,7 +108,8 @@ function isWithin({ start, length }: TextMapSpan, offset: ParaOffset): boolean {
   return offset >= start && offset < start + length;
 }
 
-function toRun({ start, runOffsets }: TextSpan, offset: ParaOffset): number {
+/** The offset in the run's text, before any transform. */
+export function toRun({ start, runOffsets }: TextMapSpan, offset: ParaOffset): number {
   return runOffsets ? runOffsets[offset - start]! : offset - start;
 }
 
