@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from '@playwright/test';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
-import { epubWith } from '../src/data/import/test_archives.ts';
+import { epubWith } from '../src/data/import/testing/test_archives.ts';
 import { expect, startApp, test } from './testing.ts';
 import { Finger } from './touch.ts';
 

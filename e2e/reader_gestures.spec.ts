@@ -1,4 +1,4 @@
-import { testBook } from '../src/engine/worker/test_book.ts';
+import { testBook } from '../src/engine/worker/testing/test_book.ts';
 import { chapterAtRest, openBook, takeLog } from './reader_page.ts';
 import { expect, test } from './testing.ts';
 import { Finger } from './touch.ts';

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { testBook } from '../src/engine/worker/test_book.ts';
+import { testBook } from '../src/engine/worker/testing/test_book.ts';
 import { chapterAtRest, greatestDifference, openBook, takeLog } from './reader_page.ts';
 import { expect, test } from './testing.ts';
 import { Finger } from './touch.ts';

@@ -1,15 +1,15 @@
-import { addBooks } from './books.ts';
-import { addDictionaryPacks } from './dictionary_packs.ts';
-import { addGuestSignIn } from './guest_sign_in.ts';
-import { addLegalPages } from './legal_pages.ts';
+import { addBooks } from './calls/books.ts';
+import { addDictionaryPacks } from './calls/dictionary_packs.ts';
+import { addGuestSignIn } from './calls/guest_sign_in.ts';
+import { addLegalPages } from './calls/legal_pages.ts';
 import { LocalService } from './local_service.ts';
-import { addNotes } from './notes.ts';
-import { addProgress } from './progress.ts';
-import { addReadingRecords } from './reading_records.ts';
+import { addNotes } from './calls/notes.ts';
+import { addProgress } from './calls/progress.ts';
+import { addReadingRecords } from './calls/reading_records.ts';
 import { ServiceState } from './service_state.ts';
-import { addShelf } from './shelf.ts';
-import { addTranslation } from './translation.ts';
-import { addVocabulary } from './vocabulary.ts';
+import { addShelf } from './calls/shelf.ts';
+import { addTranslation } from './calls/translation.ts';
+import { addVocabulary } from './calls/vocabulary.ts';
 
 /** The whole local service; each area adds its calls here. */
 export function createService(state = new ServiceState()): LocalService {

@@ -1,21 +1,21 @@
 import { createRoot } from 'react-dom/client';
 import { appEdition } from './app/edition.ts';
-import { OneWindow } from './app/one_window.tsx';
-import { OnlineApp } from './app/online_app.tsx';
+import { OneWindow } from './start/one_window.tsx';
+import { OnlineApp } from './start/online_app.tsx';
 import { DrawingFailures } from './app/start_failed.tsx';
-import { builtInPolicyVersions } from './auth/policy_versions.ts';
-import { PrivacyConsentController } from './auth/privacy_consent_controller.ts';
-import { PrivacyGate } from './auth/privacy_gate.tsx';
-import { AppLanguageController } from './common/app_language_controller.ts';
-import { AppLanguageHost } from './common/app_language_scope.tsx';
-import { installTheme } from './common/theme.ts';
+import { builtInPolicyVersions } from './data/settings/policy_versions.ts';
+import { PrivacyConsentController } from './data/settings/privacy_consent_controller.ts';
+import { PrivacyGate } from './start/privacy_gate.tsx';
+import { AppLanguageController } from './ui/app_language_controller.ts';
+import { AppLanguageHost } from './ui/app_language_scope.tsx';
+import { installTheme } from './ui/theme.ts';
 import { appLifecycle, followPageVisibility, pauseBriefly } from './platform/app_lifecycle.ts';
 import { openDeviceStorage } from './platform/device_storage.ts';
 import { measureSafeArea } from './platform/safe_area.ts';
 import { WindowLock } from './platform/window_lock.ts';
 
 // On its way while the stores open.
-const onlineRuntime = import('./app/online_runtime.ts');
+const onlineRuntime = import('./start/online_runtime.ts');
 
 async function main(): Promise<void> {
   installTheme();

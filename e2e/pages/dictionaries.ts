@@ -1,5 +1,5 @@
 import { DictRouter } from '../../src/dict/dict_router.ts';
-import { dictionaryFile } from '../../src/dict/dictionaries_in_tests.ts';
+import { dictionaryFile } from '../../src/dict/testing/dictionaries_in_tests.ts';
 import { openDeviceStorage } from '../../src/platform/device_storage.ts';
 
 const dictionaryTools = { DictRouter, dictionaryFile, openDeviceStorage };

@@ -1,12 +1,12 @@
 import { useState } from 'react';
-import { useViewContext } from '../../src/common/view_context.ts';
-import { AppCard } from '../../src/common/widgets/app_card.tsx';
-import { AuthorPortrait } from '../../src/common/widgets/author_portrait.tsx';
-import { BookCover, type BookCoverProps } from '../../src/common/widgets/book_cover.tsx';
-import { BookGridTile } from '../../src/common/widgets/book_grid_tile.tsx';
-import { BookMasonryGrid } from '../../src/common/widgets/book_masonry_grid.tsx';
-import { BookshelfIcon } from '../../src/common/widgets/bookshelf_icon.tsx';
-import { PageScaffold } from '../../src/common/widgets/page_scaffold.tsx';
+import { useViewContext } from '../../src/ui/view_context.ts';
+import { AppCard } from '../../src/ui/pages/app_card.tsx';
+import { AuthorPortrait } from '../../src/ui/books/author_portrait.tsx';
+import { BookCover, type BookCoverProps } from '../../src/ui/books/book_cover.tsx';
+import { BookGridTile } from '../../src/ui/books/book_grid_tile.tsx';
+import { BookMasonryGrid } from '../../src/ui/books/book_masonry_grid.tsx';
+import { BookshelfIcon } from '../../src/ui/controls/bookshelf_icon.tsx';
+import { PageScaffold } from '../../src/ui/pages/page_scaffold.tsx';
 import type { Files } from '../../src/platform/files.ts';
 
 /** Covers of three shapes, as files of the device. */

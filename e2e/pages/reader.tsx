@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppFrame } from '../../src/app/app_frame.tsx';
-import { AppLanguageController } from '../../src/common/app_language_controller.ts';
-import { AppLanguageHost } from '../../src/common/app_language_scope.tsx';
-import { installTheme } from '../../src/common/theme.ts';
+import { AppLanguageController } from '../../src/ui/app_language_controller.ts';
+import { AppLanguageHost } from '../../src/ui/app_language_scope.tsx';
+import { installTheme } from '../../src/ui/theme.ts';
 import { ReaderEngine } from '../../src/engine/reader/reader_engine.ts';
 import { ReaderView } from '../../src/engine/reader/views/reader_view.tsx';
 import { ReaderSettings } from '../../src/engine/settings/reader_settings.ts';

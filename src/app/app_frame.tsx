@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { useOwned } from '../common/use_notifier.ts';
-import { NavigatorContext } from '../common/view_context.ts';
+import { useOwned } from '../ui/use_notifier.ts';
+import { NavigatorContext } from '../ui/view_context.ts';
 import { HistoryNavigator } from './navigator.ts';
 import { NavigatorView } from './navigator_view.tsx';
 

@@ -1,6 +1,6 @@
 import { StateError } from '../common/errors.ts';
-import type { Pictures } from '../common/pictures.ts';
-import type { ViewContext } from '../common/view_context.ts';
+import type { Pictures } from '../ui/books/pictures.ts';
+import type { ViewContext } from '../ui/view_context.ts';
 import type { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
 import type { BrowseHistory } from '../data/history/browse_history.ts';
 import type { SearchHistory } from '../data/history/search_history.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { confirmWithDialog } from '../common/widgets/vuna_dialog.tsx';
-import { showVunaToast, VunaToast } from '../common/widgets/vuna_toast.tsx';
+import { confirmWithDialog } from '../ui/layers/vuna_dialog.tsx';
+import { showVunaToast, VunaToast } from '../ui/layers/vuna_toast.tsx';
 import { FakeViewContext } from './testing/fake_view_context.ts';
 
 beforeEach(() => {

@@ -1,7 +1,7 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
-import { ErrorState } from '../common/widgets/error_state.tsx';
-import { LoadingState } from '../common/widgets/loading_state.tsx';
-import { PageScaffold } from '../common/widgets/page_scaffold.tsx';
+import { ErrorState } from '../ui/pages/error_state.tsx';
+import { LoadingState } from '../ui/pages/loading_state.tsx';
+import { PageScaffold } from '../ui/pages/page_scaffold.tsx';
 
 export interface LazyPage<P> {
   (props: P): ReactNode;

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { ChangeNotifier } from '../common/change_notifier.ts';
-import { Overlay } from '../common/overlay.ts';
-import type { AppNavigator, AppRoute, RouteOptions } from '../common/view_context.ts';
+import { Overlay } from '../ui/layers/overlay.ts';
+import type { AppNavigator, AppRoute, RouteOptions } from '../ui/view_context.ts';
 import { HistoryDepth, type HistoryWindow } from './history_depth.ts';
 
 const pageExitDuration = 220;

@@ -1,7 +1,7 @@
 import { type FocusEvent, type ReactNode, Suspense, useEffect, useMemo, useRef } from 'react';
-import type { Overlay } from '../common/overlay.ts';
-import { useNotifier } from '../common/use_notifier.ts';
-import { RouteContext } from '../common/view_context.ts';
+import type { Overlay } from '../ui/layers/overlay.ts';
+import { useNotifier } from '../ui/use_notifier.ts';
+import { RouteContext } from '../ui/view_context.ts';
 import type { HistoryNavigator, StackedRoute } from './navigator.ts';
 import styles from './navigator_view.module.css';
 import { DrawingFailures } from './start_failed.tsx';

@@ -1,6 +1,6 @@
-import { useNotifier } from '../common/use_notifier.ts';
-import { useViewContext } from '../common/view_context.ts';
-import { Icon } from '../common/widgets/icons.tsx';
+import { useNotifier } from '../ui/use_notifier.ts';
+import { useViewContext } from '../ui/view_context.ts';
+import { Icon } from '../ui/controls/icons.tsx';
 import { storageRefused } from '../platform/device_storage.ts';
 import styles from './storage_notice.module.css';
 

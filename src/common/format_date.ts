@@ -4,3 +4,8 @@ export function formatDate(time: Date | undefined): string {
   const two = (value: number) => String(value).padStart(2, '0');
   return `${time.getFullYear()}-${two(time.getMonth() + 1)}-${two(time.getDate())}`;
 }
+
+/** The local date with a year of four digits, so that the order of the texts is that of the days. */
+export function dayKey(time: Date): string {
+  return formatDate(time).padStart(10, '0');
+}

@@ -44,3 +44,28 @@ export function shiftRect(r: Rect, dx: number, dy: number): Rect {
 export function rectContains(r: Rect, p: Offset): boolean {
   return p.x >= r.left && p.x < r.right && p.y >= r.top && p.y < r.bottom;
 }
+
+/** The smallest rectangle that covers them all; undefined for none. */
+export function boundingRect(rects: readonly Rect[]): Rect | undefined {
+  if (rects.length === 0) return undefined;
+  return {
+    left: Math.min(...rects.map((r) => r.left)),
+    top: Math.min(...rects.map((r) => r.top)),
+    right: Math.max(...rects.map((r) => r.right)),
+    bottom: Math.max(...rects.map((r) => r.bottom)),
+  };
+}
+
+/** Tops that differ by less belong to one line. */
+const sameLine = 4;
+
+/** Joins the pieces of each line into one rectangle, from top to bottom. */
+export function groupLineRects(rects: readonly Rect[]): Rect[] {
+  const lines: Rect[] = [];
+  for (const piece of rects.toSorted((a, b) => a.top - b.top || a.left - b.left)) {
+    const last = lines.at(-1);
+    if (last && piece.top - last.top <= sameLine) lines[lines.length - 1] = boundingRect([last, piece])!;
+    else lines.push(piece);
+  }
+  return lines;
+}

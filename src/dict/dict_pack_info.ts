@@ -1,6 +1,6 @@
 import { bookLanguageName } from '../common/book_language.ts';
-import type { JsonObject } from '../data/json_values.ts';
-import { asInt, textForm } from '../data/json_values.ts';
+import type { JsonObject } from '../common/json_values.ts';
+import { asInt, textForm } from '../common/json_values.ts';
 
 /** A pack as the service lists it. */
 export interface DictPackInfo {

@@ -9,7 +9,7 @@ import { FakeDevice } from '../platform/testing/fake_device.ts';
 import { atEveryStep } from '../platform/testing/faults.ts';
 import { DictPackStore } from './dict_pack_store.ts';
 import { DictRouter } from './dict_router.ts';
-import { dictionaryFile } from './dictionaries_in_tests.ts';
+import { dictionaryFile } from './testing/dictionaries_in_tests.ts';
 
 const listPath = '/api/app/v1/dict-packs';
 const filePath = `${listPath}/es/file`;

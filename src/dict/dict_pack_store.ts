@@ -5,7 +5,7 @@ import { FormatError } from '../common/errors.ts';
 import { sha256Hex } from '../common/sha256.ts';
 import { ResourceAuthorizationException } from '../data/api/api_exception.ts';
 import type { DownloadProgress } from '../data/catalog/catalog_repository.ts';
-import { asObject, decodeJson, objectsOf, textForm } from '../data/json_values.ts';
+import { asObject, decodeJson, objectsOf, textForm } from '../common/json_values.ts';
 import type { SessionManager } from '../data/session/session_manager.ts';
 import type { SessionScope } from '../data/session/session_scope.ts';
 import type { Files } from '../platform/files.ts';

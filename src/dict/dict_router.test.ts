@@ -4,7 +4,7 @@ import { FakeDevice } from '../platform/testing/fake_device.ts';
 import { atEveryStep } from '../platform/testing/faults.ts';
 import type { BuiltInDictionary } from './built_in_dictionary.ts';
 import { DictRouter } from './dict_router.ts';
-import { dictionaryFile, type TestRow } from './dictionaries_in_tests.ts';
+import { dictionaryFile, type TestRow } from './testing/dictionaries_in_tests.ts';
 
 const word = (translation: string): TestRow[] => [{ word: 'word', translation }];
 

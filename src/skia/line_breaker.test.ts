@@ -3,7 +3,7 @@ import { appFonts } from './app_fonts.ts';
 import { breakLines } from './line_breaker.ts';
 import { Paragraph } from './paragraph.ts';
 import type { ParagraphPiece, TextStyle } from './paragraph_builder.ts';
-import { setUpSkia } from './skia_in_tests.ts';
+import { setUpSkia } from './testing/skia_in_tests.ts';
 import { wordWidths } from './word_widths.ts';
 
 setUpSkia();

@@ -3,7 +3,7 @@ import { appFonts } from './app_fonts.ts';
 import { Paragraph } from './paragraph.ts';
 import type { ParagraphPiece, ParagraphStyle, TextStyle } from './paragraph_builder.ts';
 import { Picture, rasterise } from './picture.ts';
-import { setUpSkia } from './skia_in_tests.ts';
+import { setUpSkia } from './testing/skia_in_tests.ts';
 
 setUpSkia();
 

@@ -1,7 +1,8 @@
+import { dayKey } from '../../src/common/format_date.ts';
 import type { PreferenceValue } from '../../src/platform/preferences.ts';
 import { NoteRepository } from '../../src/data/notes/note_repository.ts';
 import { ReadingLearningStore } from '../../src/data/reading/reading_learning_store.ts';
-import { dailyPrefix, dayKey, totalPrefix } from '../../src/data/reading/reading_time.ts';
+import { dailyPrefix, totalPrefix } from '../../src/data/reading/reading_time.ts';
 import { ServiceConnection } from '../../src/data/testing/service_connection.ts';
 import { LocalVocabRepository } from '../../src/data/vocab/local_vocab_repository.ts';
 import { VocabDraft } from '../../src/data/vocab/vocab_draft.ts';

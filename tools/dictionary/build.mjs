@@ -25,7 +25,7 @@ writeFileSync(new URL('LICENSE.txt', assets), licenseText);
 const headwords = rows.filter(([, , translation]) => translation).length;
 console.log(`en: ${headwords} headwords, ${rows.length - headwords} forms, ${(english.length / 1e6).toFixed(1)} MB`);
 
-const packs = folder('service/dict_packs');
+const packs = folder('service/content/dict_packs');
 const manifest = ['es', 'fr', 'de'].map((lang) => {
   const entries = samplePack(lang).map(([word, second, translation, en, zh]) => {
     if (!translation) return [word, null, null, second, null];

@@ -12,7 +12,7 @@ import { type TurnPage, paintTurn } from '../../src/engine/reader/turn/paint_tur
 import { TurnController, type TurnDirection } from '../../src/engine/reader/turn/turn_controller.ts';
 import type { PageMode, ReaderBackground, ReaderThemeColor } from '../../src/engine/settings/reader_options.ts';
 import { ReaderSettings } from '../../src/engine/settings/reader_settings.ts';
-import { testBook } from '../../src/engine/worker/test_book.ts';
+import { testBook } from '../../src/engine/worker/testing/test_book.ts';
 import { loadSkiaInBrowser } from '../../src/skia/load_in_browser.ts';
 import { Picture } from '../../src/skia/picture.ts';
 import { ScreenSurface } from '../../src/skia/screen_surface.ts';

@@ -1,9 +1,9 @@
 import { createElement, Fragment } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
-import { AppLanguageController } from '../../common/app_language_controller.ts';
+import { AppLanguageController } from '../../ui/app_language_controller.ts';
 import type { AppLanguage } from '../../common/app_language.ts';
-import { AppPalette } from '../../common/palette.ts';
-import type { ViewContext } from '../../common/view_context.ts';
+import { AppPalette } from '../../ui/palette.ts';
+import type { ViewContext } from '../../ui/view_context.ts';
 import { HistoryNavigator } from '../navigator.ts';
 import { FakeBrowser } from './fake_browser.ts';
 

@@ -1,6 +1,6 @@
 import { parseIsoTime } from '../../common/iso_time.ts';
-import type { JsonObject } from '../json_values.ts';
-import { asInt, asObject, decodeJson } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { asInt, asObject, decodeJson } from '../../common/json_values.ts';
 import { ApiException, UnreadableReply } from './api_exception.ts';
 import type { HttpResponse } from './http_response.ts';
 

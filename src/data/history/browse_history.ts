@@ -1,7 +1,7 @@
+import { dayKey } from '../../common/format_date.ts';
 import { parseIsoTime } from '../../common/iso_time.ts';
-import type { JsonObject } from '../json_values.ts';
-import { objectsOf, textForm } from '../json_values.ts';
-import { dayKey } from '../reading/reading_time.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { objectsOf, textForm } from '../../common/json_values.ts';
 import { AccountHistory } from './account_history.ts';
 
 const mostEntries = 300;

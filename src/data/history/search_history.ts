@@ -1,4 +1,4 @@
-import { textForm } from '../json_values.ts';
+import { textForm } from '../../common/json_values.ts';
 import { AccountHistory } from './account_history.ts';
 
 const mostQueries = 10;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { ArchiveFiles } from './archive_files.ts';
 import { checkEpubFontObfuscationOnly } from './encryption_policy.ts';
-import { archiveOf } from './test_archives.ts';
+import { archiveOf } from './testing/test_archives.ts';
 
 const idpf = 'http://www.idpf.org/2008/embedding';
 const adobe = 'http://ns.adobe.com/pdf/enc#RC';

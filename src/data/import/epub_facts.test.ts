@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readEpubCover, readEpubMetadata } from './epub_facts.ts';
-import { archiveOf, epubWith } from './test_archives.ts';
+import { archiveOf, epubWith } from './testing/test_archives.ts';
 
 const png = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10, 1]);
 const jpg = new Uint8Array([255, 216, 255, 1]);

@@ -4,7 +4,7 @@ import { FormatError } from '../../common/errors.ts';
 import { archiveLimits } from '../../engine/book/zip_archive.ts';
 import { readHandedOverFile } from '../../platform/handed_over_files.ts';
 import { type HostChannel, hostChannel } from '../../platform/host_channel.ts';
-import { asObject } from '../json_values.ts';
+import { asObject } from '../../common/json_values.ts';
 import { refineNativeImportError } from './import_messages.ts';
 
 /** A file that another app has handed over. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { inspectBookImport } from './inspect_book_import.ts';
 import { bookImportErrorText, importedBookAuthorForDisplay } from './import_messages.ts';
-import { archiveOf, epubWith, packageDocument, withField } from './test_archives.ts';
+import { archiveOf, epubWith, packageDocument, withField } from './testing/test_archives.ts';
 
 const inspect = (fileName: string, content: Uint8Array<ArrayBuffer> | string) =>
   inspectBookImport({ bytes: new Blob([content]), fileName });

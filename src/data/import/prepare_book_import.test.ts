@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { BookDocument } from '../../engine/book/book_document.ts';
 import { inspectBookImport } from './inspect_book_import.ts';
 import { type BookImportChoice, prepareBookImport } from './prepare_book_import.ts';
-import { epubWith } from './test_archives.ts';
+import { epubWith } from './testing/test_archives.ts';
 
 async function prepare(content: BlobPart, fileName: string, choice: Partial<BookImportChoice> = {}) {
   const file = { bytes: new Blob([content]), fileName };

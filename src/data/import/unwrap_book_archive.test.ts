@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { archiveOf, withField } from './test_archives.ts';
+import { archiveOf, withField } from './testing/test_archives.ts';
 import { unwrapBookArchive } from './unwrap_book_archive.ts';
 
 async function unwrap(content: Uint8Array<ArrayBuffer> | string, fileName = 'novel.zip') {

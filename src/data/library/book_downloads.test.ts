@@ -7,7 +7,7 @@ import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { ServiceConnection } from '../testing/service_connection.ts';
 import { BookDetail } from './book_detail.ts';
 import { HttpBookRepository } from './book_repository.ts';
-import { expectSoundFiles, openServiceLibrary } from './library_in_tests.ts';
+import { expectSoundFiles, openServiceLibrary } from './testing/library_in_tests.ts';
 
 vi.spyOn(console, 'debug').mockImplementation(() => {});
 

@@ -1,5 +1,5 @@
 import { StateError } from '../../common/errors.ts';
-import { WholeBookPagesCache } from '../../engine/reader/whole_book_pages_cache.ts';
+import { WholeBookPagesCache } from '../../engine/reader/caches/whole_book_pages_cache.ts';
 import type { Files } from '../../platform/files.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import { LocalShelfEntry } from './local_shelf_entry.ts';

@@ -1,5 +1,5 @@
-import type { JsonObject } from '../json_values.ts';
-import { readNumber, readOptionalText, readText } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { readNumber, readOptionalText, readText } from '../../common/json_values.ts';
 import { parseTime } from '../library_models.ts';
 
 /** What each account keeps for itself about an imported book. */

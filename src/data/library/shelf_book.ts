@@ -1,4 +1,4 @@
-import type { JsonObject } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
 
 /** The handle with which a book is opened. */
 export class ShelfBook {

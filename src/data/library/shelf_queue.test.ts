@@ -4,7 +4,7 @@ import type { LocalService } from '../../../service/local_service.ts';
 import { Held, lost, unanswered } from '../../../service/trouble.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { atEveryStep } from '../../platform/testing/faults.ts';
-import { bookToImport, copyOf, openServiceLibrary } from './library_in_tests.ts';
+import { bookToImport, copyOf, openServiceLibrary } from './testing/library_in_tests.ts';
 
 vi.spyOn(console, 'debug').mockImplementation(() => {});
 afterEach(() => vi.useRealTimers());

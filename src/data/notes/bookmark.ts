@@ -1,6 +1,6 @@
 import { parseIsoTime } from '../../common/iso_time.ts';
-import type { JsonObject } from '../json_values.ts';
-import { readText, textForm } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { readText, textForm } from '../../common/json_values.ts';
 
 /** A marked position in a book. */
 export class Bookmark {

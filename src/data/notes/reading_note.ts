@@ -1,6 +1,6 @@
 import { parseIsoTime } from '../../common/iso_time.ts';
-import type { JsonObject } from '../json_values.ts';
-import { textForm } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { textForm } from '../../common/json_values.ts';
 
 /** What a reader wrote about a passage. */
 export class ReadingNote {

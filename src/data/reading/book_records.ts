@@ -1,7 +1,7 @@
 import { FormatError } from '../../common/errors.ts';
 import { groupBy } from '../../common/group_by.ts';
-import type { JsonObject } from '../json_values.ts';
-import { decodeJson, objectsOf, textForm } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { decodeJson, objectsOf, textForm } from '../../common/json_values.ts';
 import { decodeStoredObjects, encodeStoredList } from '../records/stored_list.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import type { ReadText } from './reading_ranges.ts';

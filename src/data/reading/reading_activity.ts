@@ -1,10 +1,10 @@
+import { dayKey } from '../../common/format_date.ts';
 import { parseIsoTime } from '../../common/iso_time.ts';
 import { sum } from '../../common/sum.ts';
 import type { ReadingCounts, ReadingMetricDay } from './reading_metric_day.ts';
 import { oldestFirst, readingCounters } from './reading_metric_day.ts';
 import type { ReadingRound } from './reading_round.ts';
 import type { SecondsByDay } from './reading_time.ts';
-import { dayKey } from './reading_time.ts';
 
 /** A day in the charts, or a whole round where these stand side by side. */
 export interface ReadingActivityDay extends ReadingCounts {

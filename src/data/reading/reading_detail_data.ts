@@ -1,4 +1,4 @@
-import { formatDate } from '../../common/format_date.ts';
+import { formatDate, dayKey } from '../../common/format_date.ts';
 import { sum } from '../../common/sum.ts';
 import type { ReadingActivityDay, ReadingActivityTotals } from './reading_activity.ts';
 import { activityOn, parseDayKey, readingAutonomy, sumCounts } from './reading_activity.ts';
@@ -6,7 +6,6 @@ import type { ReadingLearningStore } from './reading_learning_store.ts';
 import type { ReadingMetricDay } from './reading_metric_day.ts';
 import { newestFirst, ReadingRound } from './reading_round.ts';
 import type { SecondsByDay } from './reading_time.ts';
-import { dayKey } from './reading_time.ts';
 
 /** What the reading details of one book show: its rounds, their days, and the seconds for which it was open. */
 export class ReadingDetailData {

@@ -1,5 +1,6 @@
+import { dayKey } from '../../common/format_date.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import type { ReadingTextRange } from '../../engine/reader/reading_text_range.ts';
+import type { ReadingTextRange } from '../../engine/reader/context/reading_text_range.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
@@ -10,7 +11,7 @@ import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 import type { BookRecords } from './book_records.ts';
-import { guestData } from './guest_data.ts';
+import { guestData } from '../records/guest_data.ts';
 import { oldestFirst, ReadingMetricDay } from './reading_metric_day.ts';
 import { ReadingPull } from './reading_pull.ts';
 import type { ReadText } from './reading_ranges.ts';
@@ -18,7 +19,7 @@ import { isValidRange } from './reading_ranges.ts';
 import { deviceId, deviceKey, ReadingRecords } from './reading_records.ts';
 import { newestFirst, ReadingRound } from './reading_round.ts';
 import type { SecondsByDay } from './reading_time.ts';
-import { dayKey, olderReadingDays, readingDaysByBook, sumReadingTime } from './reading_time.ts';
+import { olderReadingDays, readingDaysByBook, sumReadingTime } from './reading_time.ts';
 import { ReadingUpload } from './reading_upload.ts';
 
 /** What a round remembers of its book; empty texts and 0 where the caller doesn't know. */

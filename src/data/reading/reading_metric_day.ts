@@ -1,5 +1,5 @@
-import type { JsonObject } from '../json_values.ts';
-import { asWholeNumber, textForm } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { asWholeNumber, textForm } from '../../common/json_values.ts';
 import type { ReadingRound } from './reading_round.ts';
 
 export const readingCounters = [

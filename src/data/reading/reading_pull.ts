@@ -1,5 +1,5 @@
 import { groupBy } from '../../common/group_by.ts';
-import { asObject, asWholeNumber, decodeJson, objectsOf, textForm } from '../json_values.ts';
+import { asObject, asWholeNumber, decodeJson, objectsOf, textForm } from '../../common/json_values.ts';
 import { collectLearningPages } from '../records/collect_learning_pages.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import type { ServiceClient } from '../session/service_client.ts';

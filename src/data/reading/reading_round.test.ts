@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ReadingTextRange } from '../../engine/reader/reading_text_range.ts';
+import type { ReadingTextRange } from '../../engine/reader/context/reading_text_range.ts';
 import { compareReadingRounds } from './reading_comparison.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import { intersectReadingRanges, unionReadingRanges } from './reading_ranges.ts';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
 import { LibraryBook } from '../library/library_book.ts';
 import { ServiceConnection } from '../testing/service_connection.ts';
 import { ReadingStats, readAllProgress } from './reading_stats.ts';

@@ -1,11 +1,12 @@
+import { dayKey } from '../../common/format_date.ts';
 import { sum } from '../../common/sum.ts';
 import type { Preferences } from '../../platform/preferences.ts';
-import type { JsonObject } from '../json_values.ts';
-import { asObject, objectsOf, textForm } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { asObject, objectsOf, textForm } from '../../common/json_values.ts';
 import type { LibraryBook } from '../library/library_book.ts';
 import { isImportedBook } from '../records/book_key.ts';
 import type { SessionManager } from '../session/session_manager.ts';
-import { dayKey, readingDaysByBook, readingTotalsByBook } from './reading_time.ts';
+import { readingDaysByBook, readingTotalsByBook } from './reading_time.ts';
 
 const pageSize = 50;
 const mostPages = 40;

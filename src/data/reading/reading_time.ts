@@ -1,7 +1,6 @@
-import { formatDate } from '../../common/format_date.ts';
 import { sum } from '../../common/sum.ts';
 import type { Preferences } from '../../platform/preferences.ts';
-import { asObject, asWholeNumber, decodeJson } from '../json_values.ts';
+import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts';
 
 /** Whole seconds by local day. */
 export type SecondsByDay = ReadonlyMap<string, number>;
@@ -13,11 +12,6 @@ export function totalPrefix(owner: string): string {
 
 export function dailyPrefix(owner: string): string {
   return `vuna.reading_time.${owner}.daily.`;
-}
-
-/** The local date with a year of four digits, so that the order of the texts is that of the days. */
-export function dayKey(time: Date): string {
-  return formatDate(time).padStart(10, '0');
 }
 
 /** What can't be read counts as nothing. */

@@ -1,10 +1,11 @@
+import { dayKey } from '../../common/format_date.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 import type { SecondsByDay } from './reading_time.ts';
-import { dailyPrefix, dayKey, decodeDaily, totalPrefix } from './reading_time.ts';
+import { dailyPrefix, decodeDaily, totalPrefix } from './reading_time.ts';
 
 /** What is counted at a time, in seconds; a shorter rest before a pause is lost. */
 const interval = 5;

@@ -6,7 +6,7 @@ import { BrowseHistory } from '../history/browse_history.ts';
 import { SearchHistory } from '../history/search_history.ts';
 import { LocalBookmarkStore } from '../notes/local_bookmark_store.ts';
 import { NoteRepository } from '../notes/note_repository.ts';
-import { bookOf, openStore, range } from '../reading/reading_in_tests.ts';
+import { bookOf, openStore, range } from '../reading/testing/reading_in_tests.ts';
 import { ReadingLearningStore } from '../reading/reading_learning_store.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import { LocalExcerptStore } from '../vocab/local_excerpt_store.ts';

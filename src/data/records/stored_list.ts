@@ -1,6 +1,6 @@
 import { FormatError } from '../../common/errors.ts';
-import type { JsonObject } from '../json_values.ts';
-import { decodeJson, objectsOf } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { decodeJson, objectsOf } from '../../common/json_values.ts';
 
 /** The elements of a stored list, none when nothing is stored; throws a `FormatError` when the text is no list. */
 export function decodeStoredList(text: string | undefined, problem: string): readonly unknown[] {

@@ -1,6 +1,6 @@
 import { FormatError } from '../../common/errors.ts';
-import type { JsonObject } from '../json_values.ts';
-import { asObject, textForm } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { asObject, textForm } from '../../common/json_values.ts';
 
 export type AccountType = 'guest' | 'registered';
 

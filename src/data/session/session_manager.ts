@@ -8,7 +8,7 @@ import type { HttpRequest } from '../api/http_client.ts';
 import { HttpClient } from '../api/http_client.ts';
 import type { HttpResponse } from '../api/http_response.ts';
 import { decodeServiceJson, readServiceData } from '../api/service_reply.ts';
-import { asObject } from '../json_values.ts';
+import { asObject } from '../../common/json_values.ts';
 import { AccountData } from './account_data.ts';
 import { AuthTokens } from './auth_tokens.ts';
 import { ReaderOwners } from './reader_owners.ts';

@@ -1,5 +1,5 @@
-import type { Appearance } from '../../common/palette.ts';
-import type { JsonObject } from '../json_values.ts';
+import type { Appearance } from '../../common/appearance.ts';
+import type { JsonObject } from '../../common/json_values.ts';
 
 /** A reading theme by its name. */
 export type ReadingThemeName = 'white' | 'sepia' | 'green' | 'night';

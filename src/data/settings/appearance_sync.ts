@@ -1,4 +1,4 @@
-import type { Appearance } from '../../common/palette.ts';
+import type { Appearance } from '../../common/appearance.ts';
 import type { ReadingThemeName } from './app_settings.ts';
 import type { AppSettingsController } from './app_settings_controller.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Appearance } from '../../common/palette.ts';
+import type { Appearance } from '../../common/appearance.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import type { ReadingThemeName } from './app_settings.ts';
 import { AppSettings } from './app_settings.ts';

@@ -1,5 +1,5 @@
-import type { JsonObject } from '../json_values.ts';
-import { asObject, objectsOf, textForm } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { asObject, objectsOf, textForm } from '../../common/json_values.ts';
 import type { TranslationPause } from './translation_pause.ts';
 
 export interface TranslateRequest {

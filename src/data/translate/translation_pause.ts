@@ -1,5 +1,5 @@
-import type { JsonObject } from '../json_values.ts';
-import { asObject, textForm } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { asObject, textForm } from '../../common/json_values.ts';
 import { parseTime } from '../library_models.ts';
 
 /** Why and until when the service translates nothing for an account. */

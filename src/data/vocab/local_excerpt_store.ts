@@ -1,4 +1,4 @@
-import { asObject } from '../json_values.ts';
+import { asObject } from '../../common/json_values.ts';
 import { readRecord } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';

@@ -1,5 +1,5 @@
-import type { JsonObject } from '../json_values.ts';
-import { readOptionalText, readText, textForm } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { readOptionalText, readText, textForm } from '../../common/json_values.ts';
 
 /** A text that a reader would call a sentence rather than a word: it has blanks, or ends like one. */
 export function isSentenceVocabSurface(surface: string): boolean {

@@ -1,6 +1,6 @@
 import { parseIsoTime } from '../../common/iso_time.ts';
-import type { JsonObject } from '../json_values.ts';
-import { readOptionalText, readText, textForm } from '../json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { readOptionalText, readText, textForm } from '../../common/json_values.ts';
 import { isSentenceVocabSurface } from './vocab_draft.ts';
 
 /** A kept word or excerpt. */

@@ -1,5 +1,5 @@
 import { FormatError } from '../../common/errors.ts';
-import { asObject } from '../json_values.ts';
+import { asObject } from '../../common/json_values.ts';
 import { readRecord } from '../records/older_form.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import { storeRecords } from '../records/record_owner.ts';

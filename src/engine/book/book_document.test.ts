@@ -5,7 +5,7 @@ import { corpus, corpusBook } from '../../../tools/corpus.ts';
 import { printBoxes } from '../box/print_boxes.ts';
 import { BookDocument } from './book_document.ts';
 import { looksLikeSfnt } from './font_obfuscation.ts';
-import { epubOf, packageOf } from './test_epub.ts';
+import { epubOf, packageOf } from './testing/test_epub.ts';
 import { readZipDirectory } from './zip_archive.ts';
 
 const page = (body: string, title = '') => `<html><head><title>${title}</title></head><body>${body}</body></html>`;

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { corpus, corpusBook } from '../../../tools/corpus.ts';
 import { BookDocument } from '../book/book_document.ts';
 import { descendants, type RElement, type RNode } from '../dom/node_tree.ts';
-import { testBook } from '../worker/test_book.ts';
+import { testBook } from '../worker/testing/test_book.ts';
 import { Cfi } from './cfi.ts';
 import { CfiMapper } from './cfi_mapper.ts';
 import { pointInLeaf, positionInDoc } from './position_in_doc.ts';

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { afterEach, expect, test } from 'vitest';
 import { corpus } from '../../../tools/corpus.ts';
 import { appFonts } from '../../skia/app_fonts.ts';
-import { setUpSkia } from '../../skia/skia_in_tests.ts';
+import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { BookDocument } from '../book/book_document.ts';
 import { FontRegistry, registeredName } from './font_registry.ts';
 

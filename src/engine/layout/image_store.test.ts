@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { rasterise } from '../../skia/picture.ts';
-import { watchHandles } from '../../skia/handle_leaks.ts';
+import { watchHandles } from '../../skia/testing/handle_leaks.ts';
 import { loadSkia, skia } from '../../skia/skia.ts';
 import { ImageStore, decodedSize } from './image_store.ts';
 

@@ -1,10 +1,10 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { appFonts } from '../../skia/app_fonts.ts';
-import { setUpSkia } from '../../skia/skia_in_tests.ts';
+import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { BookDocument } from '../book/book_document.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
 import type { SectionModel } from '../worker/section_model.ts';
-import { testBook } from '../worker/test_book.ts';
+import { testBook } from '../worker/testing/test_book.ts';
 import { FontRegistry } from './font_registry.ts';
 import { ImageStore } from './image_store.ts';
 import { LayoutEngine } from './layout_engine.ts';

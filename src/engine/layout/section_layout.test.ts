@@ -1,12 +1,12 @@
 import { beforeAll, expect, test } from 'vitest';
 import { appFonts } from '../../skia/app_fonts.ts';
 import { rasterise } from '../../skia/picture.ts';
-import { setUpSkia } from '../../skia/skia_in_tests.ts';
+import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import type { BookInfo } from '../book/book_info.ts';
 import { BookDocument } from '../book/book_document.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
 import type { SectionModel } from '../worker/section_model.ts';
-import { testBook } from '../worker/test_book.ts';
+import { testBook } from '../worker/testing/test_book.ts';
 import { printPage } from './describe_page.ts';
 import { LayoutSpec } from './layout_spec.ts';
 import { pageIndexOfIn } from './page_layout.ts';

@@ -3,7 +3,7 @@ import { rect } from '../../common/geometry.ts';
 import { appFonts } from '../../skia/app_fonts.ts';
 import { Paragraph } from '../../skia/paragraph.ts';
 import { type Picture, rasterise } from '../../skia/picture.ts';
-import { setUpSkia } from '../../skia/skia_in_tests.ts';
+import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import type { BlockBox } from '../box/boxes.ts';
 import { BlockLayout } from '../layout/block_layout.ts';
 import type { PageFragment, PageLayout } from '../layout/page_layout.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Size } from '../../common/geometry.ts';
 import { Picture } from '../../skia/picture.ts';
-import { setUpSkia } from '../../skia/skia_in_tests.ts';
+import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { PageRaster } from './page_raster.ts';
 
 setUpSkia();

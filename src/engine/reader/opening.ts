@@ -4,12 +4,12 @@ import { ImageStore, imageResourceLimits } from '../layout/image_store.ts';
 import { LayoutEngine } from '../layout/layout_engine.ts';
 import { BookWorkerException } from '../worker/book_errors.ts';
 import { BookWorker } from '../worker/book_worker.ts';
-import { BookContents } from './book_contents.ts';
-import { sectionAtFraction } from './book_fraction.ts';
-import type { EngineContext } from './engine_context.ts';
-import type { OpenBook } from './open_book.ts';
+import { BookContents } from './context/book_contents.ts';
+import { sectionAtFraction } from './place/book_fraction.ts';
+import type { EngineContext } from './context/engine_context.ts';
+import type { OpenBook } from './context/open_book.ts';
 import type { ReadingSession } from './reading_session.ts';
-import type { Sections } from './sections.ts';
+import type { Sections } from './place/sections.ts';
 
 /** Where a book opens. */
 export interface OpeningPlace {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { corpus, corpusBook } from '../../../tools/corpus.ts';
-import { setUpSkia } from '../../skia/skia_in_tests.ts';
+import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
-import { phone, tablet, TestReader, wait } from './reader_in_tests.ts';
+import { phone, tablet, TestReader, wait } from './testing/reader_in_tests.ts';
 
 setUpSkia();
 

@@ -2,11 +2,11 @@ import { unzipSync, zipSync } from 'fflate';
 import { afterEach, expect, test } from 'vitest';
 import { corpus, corpusBook } from '../../../tools/corpus.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
-import { setUpSkia } from '../../skia/skia_in_tests.ts';
+import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
-import { testBook } from '../worker/test_book.ts';
-import { tablet, TestReader, wait } from './reader_in_tests.ts';
-import { WholeBookPagesCache } from './whole_book_pages_cache.ts';
+import { testBook } from '../worker/testing/test_book.ts';
+import { tablet, TestReader, wait } from './testing/reader_in_tests.ts';
+import { WholeBookPagesCache } from './caches/whole_book_pages_cache.ts';
 
 setUpSkia();
 

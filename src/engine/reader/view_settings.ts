@@ -1,7 +1,7 @@
 import type { EdgeInsets, Size } from '../../common/geometry.ts';
 import type { ReaderSettings } from '../settings/reader_settings.ts';
-import type { EngineContext } from './engine_context.ts';
-import type { PageGeometry } from './page_geometry.ts';
+import type { EngineContext } from './context/engine_context.ts';
+import type { PageGeometry } from './context/page_geometry.ts';
 import type { ReadingSession } from './reading_session.ts';
 
 /** Takes over what the reader chose and where the pages show, and does no more than each change needs. */

@@ -1,3 +1,4 @@
+import { requireObject } from '../../common/json_values.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { Preferences } from '../../platform/preferences.ts';
@@ -41,9 +42,4 @@ export class ReaderSettingsController extends ChangeNotifier {
     this.notifyListeners();
     await this._preferences?.set(key, JSON.stringify(settings.toJson()));
   }
-}
-
-function requireObject(value: unknown): Readonly<Record<string, unknown>> {
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) throw new TypeError('No object.');
-  return value as Readonly<Record<string, unknown>>;
 }

@@ -4,7 +4,7 @@ import { CfiMapper } from '../cfi/cfi_mapper.ts';
 import { positionInDoc } from '../cfi/position_in_doc.ts';
 import type { SearchEvent } from './book_jobs.ts';
 import { BookWorker } from './book_worker.ts';
-import { testBook } from './test_book.ts';
+import { testBook } from './testing/test_book.ts';
 
 const opened: BookWorker[] = [];
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Size } from '../../../common/geometry.ts';
 import { Picture, rasterise } from '../../../skia/picture.ts';
-import { setUpSkia } from '../../../skia/skia_in_tests.ts';
+import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
 import type { PageMode } from '../../settings/reader_options.ts';
 import { type TurnPage, paintTurn } from './paint_turn.ts';
 import { TurnController, type TurnDirection } from './turn_controller.ts';

@@ -2,7 +2,7 @@ import { type Size } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { RasterImage } from '../../../skia/raster_image.ts';
 import { PageRaster } from '../../paint/page_raster.ts';
-import type { PageAddress } from '../position.ts';
+import type { PageAddress } from '../place/position.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import { CurlGeometry } from '../turn/curl_geometry.ts';
 import { CurlTurnPainter } from '../turn/curl_turn.ts';

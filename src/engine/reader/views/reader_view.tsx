@@ -1,6 +1,6 @@
 import { type ReactNode, type Ref, useCallback, useImperativeHandle, useLayoutEffect, useMemo, useRef } from 'react';
-import { useOwned } from '../../../common/use_notifier.ts';
-import { useViewContext } from '../../../common/view_context.ts';
+import { useOwned } from '../../../ui/use_notifier.ts';
+import { useViewContext } from '../../../ui/view_context.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import { showFootnoteSheet } from './footnote_sheet.tsx';
 import { pageCanvas } from './page_canvas.ts';

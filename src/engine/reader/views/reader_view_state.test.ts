@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Offset } from '../../../common/geometry.ts';
-import { setUpSkia } from '../../../skia/skia_in_tests.ts';
+import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
 import type { ReaderSettings } from '../../settings/reader_settings.ts';
-import { testBook } from '../../worker/test_book.ts';
-import { passTime, phone, type TestReader } from '../reader_in_tests.ts';
-import { rangeBoxes, textFragmentsOf } from '../text_fragments.ts';
+import { testBook } from '../../worker/testing/test_book.ts';
+import { passTime, phone, type TestReader } from '../testing/reader_in_tests.ts';
+import { rangeBoxes, textFragmentsOf } from '../place/text_fragments.ts';
 import { ReaderViewState } from './reader_view_state.ts';
-import { openForView, TestFingers, TestHost, TestScreen } from './view_in_tests.ts';
+import { openForView, TestFingers, TestHost, TestScreen } from '../testing/view_in_tests.ts';
 
 setUpSkia();
 

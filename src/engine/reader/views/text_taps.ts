@@ -1,7 +1,8 @@
+import type { HitGranularity } from '../context/hit_message.ts';
 import type { Offset } from '../../../common/geometry.ts';
-import type { HitGranularity, LinkHit } from '../hit_tester.ts';
+import type { LinkHit } from '../text/hit_tester.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
-import { TapCounter } from '../tap_counter.ts';
+import { TapCounter } from './tap_counter.ts';
 import type { HostRef } from './reader_view_host.ts';
 
 /** Share of the width on either side in which a tap turns the page. */

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react';
-import { useViewContext } from '../../../common/view_context.ts';
+import { useViewContext } from '../../../ui/view_context.ts';
 
 /** The keys that views know. */
 export interface KeyPress {

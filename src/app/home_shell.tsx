@@ -1,0 +1,60 @@
+import { type ReactNode, useState } from 'react';
+import { MePage, ShelfPage } from './routes.tsx';
+import type { LanguageContext } from '../common/app_language.ts';
+import { useViewContext } from '../ui/view_context.ts';
+import { Icon, type IconName } from '../ui/controls/icons.tsx';
+import styles from './home_shell.module.css';
+
+type HomeTabName = 'tab-read' | 'tab-me';
+
+interface HomeTab {
+  readonly name: HomeTabName;
+  readonly icon: IconName;
+  readonly label: (context: LanguageContext) => string;
+  readonly page: () => ReactNode;
+}
+
+const tabs: readonly HomeTab[] = [
+  { name: 'tab-read', icon: 'book', label: ({ tr }) => tr('阅读', 'Read'), page: () => <ShelfPage /> },
+  { name: 'tab-me', icon: 'person', label: ({ tr }) => tr('我的', 'Me'), page: () => <MePage /> },
+];
+
+/** The app's first page: its tabs, each keeping its state once it has been shown. */
+export function HomeShell() {
+  const context = useViewContext();
+  const [selected, setSelected] = useState<HomeTabName>('tab-read');
+  const [shown, setShown] = useState<readonly HomeTabName[]>([selected]);
+
+  const select = (name: HomeTabName) => {
+    setSelected(name);
+    if (!shown.includes(name)) setShown([...shown, name]);
+  };
+
+  return (
+    <div className={styles.shell} data-testid="home-shell">
+      <div className={styles.pages}>
+        {tabs
+          .filter(({ name }) => shown.includes(name))
+          .map(({ name, page }) => (
+            <div key={name} className={styles.page} hidden={name !== selected}>
+              {page()}
+            </div>
+          ))}
+      </div>
+      <nav className={styles.bar}>
+        {tabs.map(({ name, icon, label }) => (
+          <button
+            key={name}
+            type="button"
+            aria-current={name === selected ? 'page' : undefined}
+            data-testid={name}
+            onClick={() => select(name)}
+          >
+            <Icon name={icon} />
+            {label(context)}
+          </button>
+        ))}
+      </nav>
+    </div>
+  );
+}

@@ -1,7 +1,0 @@
-import { clamp } from './clamp.ts';
-
-export const AppLayout = {
-  bookColumns(width: number): number {
-    return clamp(Math.ceil((width + 12) / 172), 3, 12);
-  },
-};

@@ -1,0 +1,64 @@
+import type { Color } from '../../../common/color.ts';
+import type { Picture } from '../../../skia/picture.ts';
+import type { PageLayout } from '../../layout/page_layout.ts';
+import { PagePainter } from '../../paint/page_painter.ts';
+import { SmallText } from '../../paint/small_text.ts';
+import type { AnnotationMarks } from './annotation_marks.ts';
+import type { EngineContext } from '../context/engine_context.ts';
+import type { OpenBook } from '../context/open_book.ts';
+import type { PageAddress } from '../place/position.ts';
+import type { Sections } from '../place/sections.ts';
+import type { WholeBookCount } from '../tables/whole_book_count.ts';
+
+/** Paints a page with its chapter above, its number below and the reader's marks. */
+export class PagePainting {
+  private _smallText: SmallText | undefined;
+
+  constructor(
+    private readonly _context: EngineContext,
+    private readonly _book: OpenBook,
+    private readonly _sections: Sections,
+    private readonly _marks: AnnotationMarks,
+    private readonly _count: WholeBookCount,
+    /** A page was painted without its header, whose letters have come since. */
+    private readonly _onLettersCame: () => void,
+  ) {}
+
+  get rtl(): boolean {
+    return this._book.info.rtl;
+  }
+
+  get pageColor(): Color {
+    return this._context.appearance.paintSpec.pageColor;
+  }
+
+  paint(address: PageAddress, page: PageLayout): Picture {
+    const { paintSpec } = this._context.appearance;
+    const marks = this._marks.rangesOf(address.section);
+    const header = this._book.contents.chapterLabel(address.section);
+    return this._painter().paint(page, paintSpec, marks, this._footer(address), header);
+  }
+
+  private _footer(address: PageAddress): string {
+    const number = this._count.numberOf(address);
+    return number === undefined ? '' : `${number} / ${this._count.pages!.total + this._context.trailingPageCount}`;
+  }
+
+  private _painter(): PagePainter {
+    const { insets, safeTop, safeBottom } = this._sections.spec;
+    const geometry = {
+      pageSize: this._context.geometry.value.layout.pageSize,
+      safeTop,
+      safeBottom,
+      insetTop: insets.top,
+      insetBottom: insets.bottom,
+      insetLeft: insets.left,
+      insetRight: insets.right,
+    };
+    const { fonts } = this._book.fonts;
+    if (this._smallText?.fonts !== fonts) {
+      this._smallText = new SmallText(fonts, this._book.info.language, this._onLettersCame);
+    }
+    return new PagePainter(geometry, this._smallText);
+  }
+}

@@ -1,0 +1,55 @@
+import { locationPage } from '../../worker/book_locations.ts';
+import { fractionOfBook } from '../place/book_fraction.ts';
+import type { EngineContext } from '../context/engine_context.ts';
+import type { Location } from '../context/location.ts';
+import type { LocationTable } from './location_table.ts';
+import type { OpenBook } from '../context/open_book.ts';
+import type { Position } from '../place/position.ts';
+import { cfiOfPlace, fractionOfPlace } from '../place/reading_place.ts';
+import type { Sections } from '../place/sections.ts';
+
+/** Says where the reader is. */
+export class LocationReporter {
+  private _last: Location | undefined;
+
+  constructor(
+    private readonly _context: EngineContext,
+    private readonly _book: OpenBook,
+    private readonly _sections: Sections,
+    private readonly _position: Position,
+    private readonly _table: LocationTable,
+  ) {}
+
+  get last(): Location | undefined {
+    return this._last;
+  }
+
+  /** Nothing while the book's first page isn't shown yet. */
+  report(): void {
+    if (!this._context.ready.value) return;
+    this._last = this._build();
+    this._context.relocates.emit(this._last);
+  }
+
+  private _build(): Location {
+    const { section, place } = this._position;
+    const { locations } = this._table;
+    const chapter = this._book.contents.entryOf(section);
+    const model = this._sections.model(section);
+    const layout = this._sections.layout(section);
+    const known = model && place ? { model, place } : undefined;
+    const paged = layout && !this._context.geometry.value.flowing ? layout : undefined;
+    const { leaf: block, offset } = place ?? { leaf: 0, offset: 0 };
+    return {
+      cfi: known ? cfiOfPlace(known.model, this._sections.mapper(known.model), known.place) : '',
+      fraction: fractionOfBook(this._book.info, section, known ? fractionOfPlace(known.model, known.place) : 0),
+      sectionIndex: section,
+      tocId: chapter?.id,
+      chapterTitle: chapter?.label.trim() || undefined,
+      page: paged && this._position.page + 1,
+      pageCount: paged?.pages.length,
+      location: known && locations && locationPage(locations, { section, block, offset }),
+      locationTotal: known && locations?.total,
+    };
+  }
+}

@@ -1,0 +1,157 @@
+import type { Offset, Size } from '../../../common/geometry.ts';
+import type { Canvas } from '../../../skia/canvas.ts';
+import { rasterise } from '../../../skia/picture.ts';
+import type { RasterImage } from '../../../skia/raster_image.ts';
+import { ReaderSettings } from '../../settings/reader_settings.ts';
+import { passTime, phone, TestReader } from './reader_in_tests.ts';
+import type { ReaderEngine } from '../reader_engine.ts';
+import type { PageScreen } from '../views/page_screen.ts';
+import type { ReaderViewHost } from '../views/reader_view_host.ts';
+import type { PointerListener } from '../views/use_pointers.ts';
+
+const interval = 16;
+
+/** A screen whose frames come when the test lets them. */
+export class TestScreen implements PageScreen {
+  readonly clock = this;
+  readonly isGpu = true;
+  private _callbacks = new Map<number, (time: number) => void>();
+  private _handles = 0;
+  private _time = 0;
+
+  request(callback: (time: number) => void): number {
+    this._callbacks.set(++this._handles, callback);
+    return this._handles;
+  }
+
+  cancel(handle: number): void {
+    this._callbacks.delete(handle);
+  }
+
+  afterFrame(callback: () => void): () => void {
+    const handle = this.request(callback);
+    return () => this.cancel(handle);
+  }
+
+  rasterise(_width: number, _height: number, draw: (canvas: Canvas) => void): RasterImage {
+    return rasterise(8, 8, draw);
+  }
+
+  practise(): void {}
+
+  repaint(): void {}
+
+  /** Called where a frame would be painted: nothing but promises has run since its callbacks. */
+  onPaint: (() => void) | undefined;
+
+  /** Runs frames, with what they start, until none is asked for; or so many. */
+  async run(frames = Number.POSITIVE_INFINITY): Promise<void> {
+    for (let quiet = 0; quiet < 2 && frames > 0; frames--) {
+      const callbacks = [...this._callbacks.values()];
+      this._callbacks.clear();
+      this._time += interval;
+      for (const callback of callbacks) callback(this._time);
+      await new Promise((resolve) => setImmediate(resolve));
+      this.onPaint?.();
+      await passTime(interval);
+      quiet = callbacks.length === 0 ? quiet + 1 : 0;
+    }
+  }
+
+  /** Runs frames until a promise has its answer, and then until nothing moves. */
+  async finish<T>(promise: Promise<T>): Promise<T> {
+    let isDone = false;
+    const end = () => {
+      isDone = true;
+    };
+    promise.then(end, end);
+    while (!isDone) await this.run(1);
+    await this.run();
+    return promise;
+  }
+}
+
+export class TestHost implements ReaderViewHost {
+  readonly log: string[] = [];
+  hasEndPage = false;
+
+  get current(): this {
+    return this;
+  }
+
+  exit(): void {
+    this.log.push('exit');
+  }
+
+  showFootnote(text: string): void {
+    this.log.push(`footnote ${text}`);
+  }
+
+  onReachEnd = (): void => {
+    this.log.push('end');
+  };
+
+  onEndDetailChanged = (isShown: boolean): void => {
+    this.log.push(`end page ${isShown}`);
+  };
+}
+
+/** Opens a book; on the screen its view is there before it, which `onEngine` can make. */
+export async function openForView(
+  bytes: Uint8Array,
+  host: TestHost,
+  settings: Partial<ReaderSettings> = {},
+  onEngine: (engine: ReaderEngine) => void = () => {},
+): Promise<TestReader> {
+  const reader = new TestReader();
+  const { engine } = reader;
+  engine.applySettings(new ReaderSettings(settings));
+  engine.events.listen((event) => {
+    if (event.kind === 'uiToggle') engine.setChromeVisible(!engine.chromeVisible);
+    if (event.kind === 'uiToggle') host.log.push(`bars ${engine.chromeVisible}`);
+    if (event.kind === 'hit') host.log.push(`${event.hit.kind} ${event.hit.text}`);
+  });
+  onEngine(engine);
+  await reader.open(bytes);
+  await reader.settle();
+  return reader;
+}
+
+/** Fingers on a view, with the times of real ones. */
+export class TestFingers {
+  private _time = 1000;
+  readonly size: Size = phone;
+
+  constructor(private readonly _view: PointerListener) {}
+
+  down(position: Offset, pointer = 1): void {
+    this._view.down({ pointer, position, time: this._time }, undefined as unknown as Element);
+  }
+
+  /** In steps of a frame. */
+  async move(from: Offset, to: Offset, { frames = 10, pointer = 1 } = {}): Promise<void> {
+    for (let i = 1; i <= frames; i++) {
+      this._time += interval;
+      const part = i / frames;
+      const position = { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part };
+      this._view.move({ pointer, position, time: this._time });
+      await passTime(0);
+    }
+  }
+
+  up(position: Offset, { rests = false, pointer = 1 } = {}): void {
+    this._time += rests ? 200 : 4;
+    this._view.up({ pointer, position, time: this._time });
+  }
+
+  cancel(pointer = 1): void {
+    this._view.cancel(pointer);
+  }
+
+  tap(x: number, y: number): void {
+    this._time += 50;
+    this.down({ x, y });
+    this._time += 60;
+    this.up({ x, y });
+  }
+}

@@ -1,0 +1,87 @@
+import type { TocEntry } from '../../book/book_info.ts';
+import { Cfi } from '../../cfi/cfi.ts';
+import { elementOfFragment, splitHref } from '../../dom/links.ts';
+import type { SectionLayout } from '../../layout/section_layout.ts';
+import type { SectionModel } from '../../worker/section_model.ts';
+import { pageOfPlace } from '../place/layout_place.ts';
+import type { Navigation } from '../pages/navigation.ts';
+import type { OpenBook } from '../context/open_book.ts';
+import { placeOfTarget, type ReadingPlace } from '../place/reading_place.ts';
+import type { Sections } from '../place/sections.ts';
+import type { VisibleText } from './visible_text.ts';
+import type { WholeBookCount } from '../tables/whole_book_count.ts';
+
+export interface BookmarkDescription {
+  /** Through the whole book, from 1; undefined until the pages are counted. */
+  readonly page: number | undefined;
+  readonly tocId: number | undefined;
+}
+
+/** Says where in the book a saved position lies. */
+export class Bookmarks {
+  constructor(
+    private readonly _book: OpenBook,
+    private readonly _sections: Sections,
+    private readonly _navigation: Navigation,
+    private readonly _count: WholeBookCount,
+    private readonly _text: VisibleText,
+  ) {}
+
+  /** Undefined for what is no position of this book, or when the layout changed meanwhile. */
+  async describe(text: string): Promise<BookmarkDescription | undefined> {
+    const cfi = Cfi.tryParse(text);
+    const section = cfi && this._navigation.sectionOf(cfi);
+    if (section === undefined) return undefined;
+    const describe = (model: SectionModel, layout?: SectionLayout) => {
+      const place = this._sections.placeOf(model, cfi!);
+      const page = layout && this._count.numberOf({ section, page: pageOfPlace(model, layout, place) });
+      return { page, tocId: this._chapterAt(model, place) };
+    };
+    try {
+      // Its page has no number before the pages are counted, nor outside the reading order.
+      const hasNumber = this._count.pages !== undefined && this._sections.isRead(section);
+      if (!hasNumber) return describe(await this._sections.peekModel(section));
+      return await this._sections.inspect(section, ({ model, layout }) => describe(model, layout));
+    } catch {
+      return undefined;
+    }
+  }
+
+  isVisible(text: string): boolean {
+    const cfi = Cfi.tryParse(text);
+    const section = cfi && this._navigation.sectionOf(cfi);
+    const model = section === undefined ? undefined : this._sections.model(section);
+    return model !== undefined && this._text.shows(model.index, this._sections.placeOf(model, cfi!));
+  }
+
+  /** The last entry at or before the place; of several at one place the deepest. */
+  private _chapterAt(model: SectionModel, place: ReadingPlace): number | undefined {
+    const { entries, sections } = this._book.contents;
+    let chosen: { readonly entry: TocEntry; readonly at: readonly number[] } | undefined;
+    for (const [i, entry] of entries.entries()) {
+      const section = sections[i]!;
+      if (section < 0 || section > model.index) continue;
+      const start = section === model.index ? startOf(model, entry) : { leaf: 0, offset: 0 };
+      if (!start || (section === model.index && compare([start.leaf, start.offset], [place.leaf, place.offset]) > 0)) {
+        continue;
+      }
+      const at = [section, start.leaf, start.offset];
+      const order = chosen ? compare(at, chosen.at) : 1;
+      if (order > 0 || (order === 0 && entry.depth >= chosen!.entry.depth)) chosen = { entry, at };
+    }
+    return chosen?.entry.id;
+  }
+}
+
+/** Undefined when the entry names something that the section doesn't have. */
+function startOf(model: SectionModel, { href }: TocEntry): ReadingPlace | undefined {
+  const { fragment } = splitHref(href);
+  if (!fragment) return { leaf: 0, offset: 0 };
+  const element = elementOfFragment(model.document, fragment);
+  return element && placeOfTarget(model, element);
+}
+
+function compare(a: readonly number[], b: readonly number[]): number {
+  const differs = a.findIndex((each, i) => each !== b[i]);
+  return differs < 0 ? 0 : a[differs]! - b[differs]!;
+}

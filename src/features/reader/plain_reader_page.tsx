@@ -1,0 +1,69 @@
+import { useEffect, useState } from 'react';
+import { cssColor } from '../../common/color.ts';
+import { useOwned } from '../../ui/use_notifier.ts';
+import { useViewContext } from '../../ui/view_context.ts';
+import { IconButton, Spinner } from '../../ui/controls/buttons.tsx';
+import { ErrorState } from '../../ui/pages/error_state.tsx';
+import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
+import { ReaderView } from '../../engine/reader/views/reader_view.tsx';
+import { loadSkiaInBrowser } from '../../skia/load_in_browser.ts';
+import styles from './plain_reader_page.module.css';
+import { type BookToRead, type PlainReaderOptions, PlainReaderState } from './plain_reader_state.ts';
+
+/** A book on the whole screen with nothing but a way back. */
+export function PlainReaderPage({ book, options }: { readonly book: BookToRead; readonly options?: PlainReaderOptions }) {
+  const context = useViewContext();
+  const state = useOwned(() => new PlainReaderState(book, loadSkiaInBrowser, context.colors.brightness === 'dark', options));
+  useEffect(() => {
+    void state.open();
+  }, [state]);
+  useEffect(() => {
+    return state.engine.events.listen(({ kind }) => {
+      if (kind !== 'sectionSkipped') return;
+      showVunaToast(context, context.tr('有一章无法读取，已跳过', 'A chapter could not be read and was skipped'));
+    });
+  }, [state, context]);
+
+  const showsBar = state.showsBars || state.phase === 'failed';
+  const { pageColor, textColor } = state.engine.paintSpec;
+  return (
+    <div
+      className={styles.page}
+      style={{ background: cssColor(pageColor), color: cssColor(textColor) }}
+      data-testid="reader"
+      data-phase={state.phase}
+    >
+      <ReaderView engine={state.engine} />
+      {state.phase === 'opening' && <Opening />}
+      {state.phase === 'failed' && (
+        <div className={styles.failed}>
+          <ErrorState message={context.tr('无法打开这本书', 'Could not open this book')} onRetry={() => state.open()} />
+        </div>
+      )}
+      <header className={styles.bar} data-shown={showsBar} inert={!showsBar}>
+        <IconButton
+          icon="back"
+          tooltip={context.tr('返回', 'Back')}
+          testId="reader-back"
+          onTap={() => context.navigator.back()}
+        />
+        <h1>{state.title}</h1>
+      </header>
+    </div>
+  );
+}
+
+/** Most books open before anybody could ask what takes so long. */
+function Opening() {
+  const [isLong, setLong] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(setLong, 400, true);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!isLong) return null;
+  return (
+    <div className={styles.opening}>
+      <Spinner size={28} />
+    </div>
+  );
+}

@@ -1,0 +1,142 @@
+import { createElement, type ReactNode } from 'react';
+import { apiOrigin } from '../common/origins.ts';
+import { chosenAppearance } from '../ui/palette.ts';
+import { Pictures } from '../ui/books/pictures.ts';
+import { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
+import { BrowseHistory } from '../data/history/browse_history.ts';
+import { SearchHistory } from '../data/history/search_history.ts';
+import { LearningProfile } from '../data/learning_profile.ts';
+import { HttpBookRepository } from '../data/library/book_repository.ts';
+import { LibraryController } from '../data/library/library_controller.ts';
+import { packagedUserGuide } from '../data/library/packaged_user_guide.ts';
+import { NoteRepository } from '../data/notes/note_repository.ts';
+import { guestData } from '../data/records/guest_data.ts';
+import { ReadingStats } from '../data/reading/reading_stats.ts';
+import { SessionManager } from '../data/session/session_manager.ts';
+import { AppSettingsController } from '../data/settings/app_settings_controller.ts';
+import { PromptStore } from '../data/settings/prompt_store.ts';
+import { HttpVocabRepository } from '../data/vocab/http_vocab_repository.ts';
+import { LocalVocabRepository } from '../data/vocab/local_vocab_repository.ts';
+import { DictPackStore } from '../dict/dict_pack_store.ts';
+import { DictRouter } from '../dict/dict_router.ts';
+import { ReaderSettingsController } from '../engine/settings/reader_settings_controller.ts';
+import { deviceName } from '../platform/device_name.ts';
+import { type DeviceStorage, keepStorage } from '../platform/device_storage.ts';
+import { ImageCache } from '../platform/image_cache.ts';
+import type { AppScope } from '../app/app_scope.ts';
+import type { AppEdition } from '../app/edition.ts';
+import { ShelfPage } from '../app/routes.tsx';
+import { VunaApp } from './vuna_app.tsx';
+
+// On its way while the services are built.
+const firstPage = ShelfPage.load();
+
+export interface RuntimeOptions {
+  readonly edition: AppEdition;
+  readonly storage: DeviceStorage;
+}
+
+/** Builds every service once the agreements are accepted, each after those that it needs, and ends them together. */
+export class OnlineRuntime {
+  private constructor(private readonly _scope: AppScope) {}
+
+  /** Waits for the device only: the app shows without a network. */
+  static async start({ edition, storage }: RuntimeOptions): Promise<OnlineRuntime> {
+    const { preferences, records, files, secureStorage } = storage;
+    const isReader = edition === 'reader';
+    guestData.cachePrefs(preferences);
+    const session = new SessionManager({
+      origin: apiOrigin,
+      preferences,
+      records,
+      secureStorage,
+      readerBootstrap: isReader,
+      platform: 'android',
+      deviceName: deviceName(),
+    });
+    const bookRepository = new HttpBookRepository(session, files, !isReader);
+    const catalogRepository = new HttpCatalogRepository(session, preferences, !isReader);
+    const imageCache = new ImageCache(files);
+    const library = new LibraryController({
+      files,
+      preferences,
+      imageCache,
+      guide: packagedUserGuide,
+      localLibrary: isReader,
+      ...(!isReader && { bookRepository, catalogRepository }),
+    });
+    library.bind(session);
+    void keepStorage();
+    void session.warmup();
+    const readingStats = new ReadingStats({
+      localOnly: isReader,
+      library,
+      session,
+      preferences,
+      progressList: (page) => catalogRepository.progressList(page),
+    });
+    const browseHistory = new BrowseHistory(preferences, session);
+    const searchHistory = new SearchHistory(preferences, session);
+    const learningProfile = new LearningProfile(preferences);
+    const appSettings = new AppSettingsController(preferences);
+    appSettings.addListener(() => (chosenAppearance.value = appSettings.settings.appearance));
+    const promptStore = new PromptStore(preferences);
+    for (const store of [browseHistory, searchHistory, learningProfile, appSettings, promptStore]) await store.load();
+    const readerSettings = new ReaderSettingsController(preferences);
+    void readerSettings.load();
+    const vocabRepository = isReader
+      ? new LocalVocabRepository(session, storage)
+      : new HttpVocabRepository(session, storage);
+    const dictRouter = new DictRouter(files);
+    const dictPacks = new DictPackStore({
+      files,
+      router: dictRouter,
+      session,
+      fetchManifest: () => catalogRepository.dictPacks(),
+      downloadBytes: (url, onProgress) => catalogRepository.downloadBytes(url, onProgress),
+    });
+    const notes = new NoteRepository(storage, session);
+    await firstPage;
+    return new OnlineRuntime({
+      ...storage,
+      edition,
+      pictures: new Pictures(files, imageCache),
+      session,
+      bookRepository,
+      catalogRepository,
+      library,
+      readingStats,
+      browseHistory,
+      searchHistory,
+      learningProfile,
+      appSettings,
+      promptStore,
+      readerSettings,
+      vocabRepository,
+      dictRouter,
+      dictPacks,
+      notes,
+    });
+  }
+
+  /** The app over these services. */
+  get view(): ReactNode {
+    return createElement(VunaApp, { scope: this._scope });
+  }
+
+  dispose(): void {
+    const scope = this._scope;
+    for (const service of [
+      scope.session,
+      scope.library,
+      scope.browseHistory,
+      scope.searchHistory,
+      scope.bookRepository,
+      scope.catalogRepository,
+      scope.vocabRepository,
+      scope.notes,
+    ]) {
+      service.dispose();
+    }
+  }
+}

@@ -1,0 +1,70 @@
+import { StartCard } from '../app/start_card.tsx';
+import { openLegalUrl, privacyUrl, termsUrl } from '../ui/pages/legal_pages.tsx';
+import { useViewContext } from '../ui/view_context.ts';
+import { TextButton, VunaGradientButton } from '../ui/controls/buttons.tsx';
+import { OfflineReadingPage } from './offline_reading_page.tsx';
+import styles from './privacy_card.module.css';
+
+export interface PrivacyCardProps {
+  /** An earlier acceptance no longer covers the agreements. */
+  readonly outdated: boolean;
+  readonly onAccept: () => void;
+}
+
+export function PrivacyCard({ outdated, onAccept }: PrivacyCardProps) {
+  const context = useViewContext();
+  const { tr, navigator } = context;
+
+  const link = (testId: string, address: URL, name: string) => (
+    <a
+      className={styles.link}
+      href={address.href}
+      data-testid={testId}
+      onClick={(event) => {
+        event.preventDefault();
+        void openLegalUrl(context, address);
+      }}
+    >
+      {name}
+    </a>
+  );
+  const terms = link('privacy-terms', termsUrl, tr('《用户协议》', 'User Agreement'));
+  const policy = link('privacy-policy', privacyUrl, tr('《隐私政策》', 'Privacy Policy'));
+  const decline = () => navigator.push('/offline-reading', () => <OfflineReadingPage />);
+
+  return (
+    <StartCard
+      testId="privacy-card"
+      title={tr('欢迎使用 Vuna', 'Welcome to Vuna')}
+      actions={
+        <>
+          <VunaGradientButton label={tr('同意并继续', 'Agree and continue')} onTap={onAccept} testId="privacy-accept" />
+          <TextButton
+            muted
+            label={tr('暂不同意，离线阅读', 'Decline and read offline')}
+            onTap={decline}
+            testId="privacy-decline"
+          />
+        </>
+      }
+    >
+      {outdated && (
+        <p className={styles.updated} data-testid="privacy-updated">
+          {tr('协议已更新，请重新阅读。', 'The agreements have changed. Please read them again.')}
+        </p>
+      )}
+      <p className={styles.body} data-testid="privacy-body">
+        {context.isEnglish ? (
+          <>
+            Translation, reading suggestions and update checks go online. Before you start, read and accept the {terms}{' '}
+            and the {policy}.
+          </>
+        ) : (
+          <>
+            翻译、阅读推荐和更新检查需要联网。使用前请阅读并同意{terms}与{policy}。
+          </>
+        )}
+      </p>
+    </StartCard>
+  );
+}

@@ -1,0 +1,18 @@
+import { PicturesContext } from '../ui/books/pictures.ts';
+import { ScopeContext } from '../ui/view_context.ts';
+import { HomeShell } from '../app/home_shell.tsx';
+import { AppFrame } from '../app/app_frame.tsx';
+import type { AppScope } from '../app/app_scope.ts';
+
+/** The root view: the app over its services. */
+export function VunaApp({ scope }: { readonly scope: AppScope }) {
+  return (
+    <ScopeContext value={scope}>
+      <PicturesContext value={scope.pictures}>
+        <AppFrame>
+          <HomeShell />
+        </AppFrame>
+      </PicturesContext>
+    </ScopeContext>
+  );
+}

@@ -1,0 +1,99 @@
+import type { CSSProperties } from 'react';
+import { coverAddress, coverAspectRatios, type CoverResolver } from './cover_aspect_ratios.ts';
+import { useNotifier } from '../use_notifier.ts';
+import { useViewContext } from '../view_context.ts';
+import styles from './book_cover.module.css';
+import { BoundedPicture, CoverImageSizeBuilder } from './bounded_picture.tsx';
+import { Icon } from '../controls/icons.tsx';
+
+/** `fixedBox` fills its place; the others take one side from it and the other from the cover's own shape. */
+export type BookCoverLayout = 'fixedBox' | 'fixedHeight' | 'fixedWidth';
+
+export interface BookCoverProps {
+  /** A web address or path, or "local:" and a path under the documents folder; may be empty. */
+  readonly coverUrl: string;
+  readonly title: string;
+  readonly author: string;
+  readonly layout?: BookCoverLayout;
+  readonly resolver?: CoverResolver | undefined;
+  /** Credentials, sent only to the service's own address. */
+  readonly headers?: (() => Promise<Record<string, string>>) | undefined;
+  readonly radius?: number;
+  /** The book is not on the device. */
+  readonly cloud?: boolean;
+  readonly finished?: boolean;
+  readonly pinned?: boolean;
+  readonly selecting?: boolean;
+  readonly selected?: boolean;
+}
+
+export function BookCover(props: BookCoverProps) {
+  const { coverUrl, title, author, layout = 'fixedBox', resolver, headers, radius = 6 } = props;
+  const { tr } = useViewContext();
+  useNotifier(layout === 'fixedBox' ? undefined : coverAspectRatios);
+  const address = coverAddress(coverUrl, resolver);
+  const style: CSSProperties = { borderRadius: radius };
+  if (layout !== 'fixedBox') style.aspectRatio = coverAspectRatios.of(coverUrl, resolver);
+
+  const placeholder = <DrawnCover title={title} author={author} />;
+  return (
+    <div className={`${styles.cover} ${styles[layout]}`} style={style}>
+      {address === '' ? (
+        placeholder
+      ) : (
+        <CoverImageSizeBuilder>
+          {(bound) => (
+            <BoundedPicture
+              address={address}
+              bound={bound}
+              headers={belongsToService(address, resolver) ? headers : undefined}
+              placeholder={placeholder}
+              label={title || undefined}
+              onLoad={({ width, height }) => coverAspectRatios.measured(address, width, height)}
+            />
+          )}
+        </CoverImageSizeBuilder>
+      )}
+      {props.finished && <span className={styles.finished}>{tr('读完', 'Finished')}</span>}
+      {props.pinned && (
+        <span className={`${styles.badge} ${styles.pin}`}>
+          <Icon name="pin" size={14} />
+        </span>
+      )}
+      {props.cloud && !props.selecting && (
+        <span className={`${styles.badge} ${styles.cloud}`}>
+          <Icon name="cloud" size={15} />
+        </span>
+      )}
+      {props.selected && <span className={styles.darkened} />}
+      {props.selecting && (
+        <span className={styles.mark} data-selected={props.selected}>
+          {props.selected && <Icon name="check" size={16} />}
+        </span>
+      )}
+    </div>
+  );
+}
+
+BookCover.aspectRatioFor = (coverUrl: string, resolver?: CoverResolver): number => coverAspectRatios.of(coverUrl, resolver);
+
+function belongsToService(address: string, resolver: CoverResolver | undefined): boolean {
+  const origin = (url: string) => URL.parse(url, location.href)?.origin;
+  return resolver !== undefined && origin(address) === origin(resolver('/'));
+}
+
+const cloths = ['#35596f', '#7a4b4b', '#4f6b52', '#6a5a86', '#8a6a3f', '#3f6a6b', '#84566c', '#53607a'];
+
+/** A cloth binding with the title on it, always in the same colour for the same book. */
+function DrawnCover({ title, author }: { readonly title: string; readonly author: string }) {
+  let hash = 0;
+  for (const character of title + author) hash = (hash * 31 + character.codePointAt(0)!) >>> 0;
+  return (
+    <div className={styles.drawn} style={{ '--cloth': cloths[hash % cloths.length] }}>
+      <div className={styles.page}>
+        {title ? <span className={styles.title}>{title}</span> : <Icon name="book" size={20} />}
+        {author && <span className={styles.author}>{author}</span>}
+      </div>
+    </div>
+  );
+}

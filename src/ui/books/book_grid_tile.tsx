@@ -1,0 +1,35 @@
+import type { ReactNode } from 'react';
+import { coverAspectRatios, type CoverResolver } from './cover_aspect_ratios.ts';
+import { useNotifier } from '../use_notifier.ts';
+import styles from './book_grid_tile.module.css';
+import { Tappable } from '../controls/tappable.tsx';
+
+export interface BookGridTileProps {
+  readonly cover: ReactNode;
+  readonly title: string;
+  readonly subtitle?: string;
+  readonly status?: string;
+  /** The tile takes the measured shape of this cover. */
+  readonly coverUrl?: string;
+  readonly resolver?: CoverResolver | undefined;
+  readonly onTap?: () => void;
+  readonly onLongPress?: () => void;
+  readonly testId?: string;
+}
+
+/** A book in a grid: its cover, and below it what fits to tell about it. */
+export function BookGridTile(props: BookGridTileProps) {
+  const { cover, title, subtitle, status, coverUrl = '', resolver, onTap, onLongPress, testId } = props;
+  const aspectRatio = useNotifier(coverAspectRatios).of(coverUrl, resolver);
+  return (
+    <Tappable className={styles.tile} onTap={onTap} onLongPress={onLongPress} testId={testId}>
+      {/* All that a cover tells stands below it too. */}
+      <div className={styles.cover} aria-hidden="true" style={{ aspectRatio }}>
+        {cover}
+      </div>
+      {title && <div className={styles.title}>{title}</div>}
+      {subtitle && <div className={styles.detail}>{subtitle}</div>}
+      {status && <div className={styles.detail}>{status}</div>}
+    </Tappable>
+  );
+}

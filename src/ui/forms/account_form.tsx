@@ -1,0 +1,77 @@
+import { type InputHTMLAttributes, type ReactNode, useId } from 'react';
+import styles from './account_form.module.css';
+import { AppCard } from '../pages/app_card.tsx';
+
+export function AccountFormCard({ testId, children }: { readonly testId?: string; readonly children: ReactNode }) {
+  return (
+    <AppCard radius={12} testId={testId}>
+      <div className={styles.column}>{children}</div>
+    </AppCard>
+  );
+}
+
+export interface AccountFormHintProps {
+  readonly text: string;
+  readonly error?: boolean;
+  readonly testId?: string;
+}
+
+export function AccountFormHint({ text, error = false, testId }: AccountFormHintProps) {
+  return (
+    <p className={error ? `${styles.hint} ${styles.error}` : styles.hint} role={error ? 'alert' : undefined} data-testid={testId}>
+      {text}
+    </p>
+  );
+}
+
+export interface AccountInputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'onChange' | 'prefix'> {
+  readonly label: string;
+  readonly hint?: string;
+  /** Stands fixed before what is typed, such as a country code. */
+  readonly prefix?: string;
+  readonly counter?: string;
+  readonly error?: string | undefined;
+  /** Stands at the end of the field, such as a button. */
+  readonly trailing?: ReactNode;
+  readonly value: string;
+  readonly onChange: (value: string) => void;
+  readonly onSubmit?: () => void;
+  readonly testId?: string;
+}
+
+/** The text field of the account forms, its label always above what is typed. */
+export function AccountInput(props: AccountInputProps) {
+  const { label, hint, prefix, counter, error, trailing, onChange, onSubmit, testId, ...input } = props;
+  const id = useId();
+  return (
+    <div className={styles.field}>
+      <div className={styles.box} data-error={error !== undefined}>
+        <label htmlFor={id}>{label}</label>
+        <div className={styles.line}>
+          {prefix !== undefined && <span>{prefix}</span>}
+          <input
+            {...input}
+            id={id}
+            placeholder={hint}
+            aria-invalid={error !== undefined}
+            aria-describedby={error === undefined ? undefined : `${id}-error`}
+            data-testid={testId}
+            onChange={(event) => onChange(event.target.value)}
+            onKeyDown={(event) => {
+              if (event.key === 'Enter' && !event.nativeEvent.isComposing) onSubmit?.();
+            }}
+          />
+          {trailing}
+        </div>
+      </div>
+      {(error !== undefined || counter !== undefined) && (
+        <div className={styles.below}>
+          <span id={`${id}-error`} className={styles.error}>
+            {error}
+          </span>
+          <span>{counter}</span>
+        </div>
+      )}
+    </div>
+  );
+}

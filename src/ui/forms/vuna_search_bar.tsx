@@ -1,0 +1,47 @@
+import { useEffect, useState } from 'react';
+import type { LanguageContext } from '../../common/app_language.ts';
+import { useViewContext } from '../view_context.ts';
+import { Icon } from '../controls/icons.tsx';
+import styles from './vuna_search.module.css';
+
+const defaultHint = '搜索书名、作者';
+const hintInterval = 4000;
+
+export function searchHint({ tr }: LanguageContext, hint: string): string {
+  return hint === defaultHint ? tr(defaultHint, 'Search books and authors') : hint;
+}
+
+export interface VunaSearchBarProps {
+  /** Shown in turn. */
+  readonly hints?: readonly string[];
+  readonly onTap: () => void;
+  readonly showCatalog?: boolean;
+  readonly onCatalog?: () => void;
+}
+
+/** Looks like a search field and leads to the search page. */
+export function VunaSearchBar({ hints = [], onTap, showCatalog = false, onCatalog }: VunaSearchBarProps) {
+  const context = useViewContext();
+  const [turn, setTurn] = useState(0);
+  const rotates = hints.length > 1;
+  useEffect(() => {
+    if (!rotates) return;
+    const timer = setInterval(() => setTurn((last) => last + 1), hintInterval);
+    return () => clearInterval(timer);
+  }, [rotates]);
+
+  const hint = searchHint(context, hints[turn % Math.max(1, hints.length)] ?? defaultHint);
+  return (
+    <div className={styles.bar}>
+      <button type="button" className={styles.open} data-testid="search-bar" onClick={onTap}>
+        <Icon name="search" size={20} />
+        <span key={hint}>{hint}</span>
+      </button>
+      {showCatalog && (
+        <button type="button" className={styles.store} data-testid="search-bar-store" onClick={onCatalog}>
+          {context.tr('书城', 'Catalog')}
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,65 @@
+import { type RefObject, useRef } from 'react';
+import { useViewContext } from '../view_context.ts';
+import { Icon } from '../controls/icons.tsx';
+import styles from './vuna_search.module.css';
+import { searchHint } from './vuna_search_bar.tsx';
+
+export interface VunaSearchFieldProps {
+  readonly value: string;
+  readonly hint: string;
+  readonly onChange: (value: string) => void;
+  /** The keyboard's search key. */
+  readonly onSubmit?: (value: string) => void;
+  readonly inputRef?: RefObject<HTMLInputElement | null>;
+  readonly autoFocus?: boolean;
+  readonly maxLength?: number;
+  readonly testId?: string;
+  readonly clearTestId?: string;
+}
+
+export function VunaSearchField(props: VunaSearchFieldProps) {
+  const { value, hint, onChange, onSubmit, inputRef, autoFocus, maxLength, testId, clearTestId } = props;
+  const context = useViewContext();
+  const ownRef = useRef<HTMLInputElement>(null);
+  const input = inputRef ?? ownRef;
+  const text = searchHint(context, hint);
+  return (
+    <div className={styles.bar}>
+      <label className={styles.field}>
+        <Icon name="search" size={20} />
+        <input
+          ref={input}
+          type="text"
+          inputMode="search"
+          enterKeyHint="search"
+          autoComplete="off"
+          autoFocus={autoFocus}
+          maxLength={maxLength}
+          placeholder={text}
+          aria-label={text}
+          value={value}
+          data-testid={testId}
+          onChange={(event) => onChange(event.target.value)}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter' && !event.nativeEvent.isComposing) onSubmit?.(value);
+          }}
+        />
+      </label>
+      {value !== '' && (
+        <button
+          type="button"
+          className={styles.clear}
+          title={context.tr('清空搜索', 'Clear search')}
+          aria-label={context.tr('清空搜索', 'Clear search')}
+          data-testid={clearTestId}
+          onClick={() => {
+            onChange('');
+            input.current?.focus();
+          }}
+        >
+          <Icon name="close" size={18} />
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,105 @@
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
+import { type Color, cssColor } from '../../common/color.ts';
+import { useViewContext, type ViewContext } from '../view_context.ts';
+import { PanelDragHandle, PanelDragViewport } from './panel_drag.tsx';
+import styles from './panel_sheet.module.css';
+import { followFinger } from './sheet_drag.ts';
+
+const exitDuration = 280;
+const minExtent = 64;
+
+export interface PanelSheetOptions {
+  readonly key?: string;
+  /** What screen readers call it. */
+  readonly label?: string;
+  /** Absent: the page background. */
+  readonly background?: Color;
+  /** A bar to drag at the top, where the content brings none. */
+  readonly handle?: boolean;
+  /** The page below is not darkened. */
+  readonly clearBarrier?: boolean;
+  /** The greatest height, as a part of the screen's below the status bar. */
+  readonly maxExtent?: number;
+  /** Heights at which the sheet rests, as rising parts of the screen's; absent: as high as its content. */
+  readonly extents?: readonly number[];
+  readonly initialExtent?: number;
+}
+
+/** Gives the sheet's content; the scroller is the element that scrolls it. `context.route.close(result)` closes. */
+export type PanelSheetBuilder = (context: ViewContext, scroller: RefObject<HTMLDivElement | null>) => ReactNode;
+
+/** Slides a panel up from the bottom; resolves when it has been closed, with its result if it gave one. */
+export function showVunaPanelSheet<R = void>(
+  context: Pick<ViewContext, 'navigator'>,
+  build: PanelSheetBuilder,
+  options: PanelSheetOptions = {},
+): Promise<R | undefined> {
+  return context.navigator.push<R>(
+    options.key ?? 'sheet',
+    () => <PanelSheet build={build} options={options} />,
+    { over: true, exitDuration },
+  );
+}
+
+function PanelSheet({ build, options }: { readonly build: PanelSheetBuilder; readonly options: PanelSheetOptions }) {
+  const { extents, initialExtent, maxExtent = 1, background } = options;
+  const context = useViewContext();
+  const sheet = useRef<HTMLDivElement>(null);
+  const barrier = useRef<HTMLDivElement>(null);
+  const scroller = useRef<HTMLDivElement>(null);
+  const extent = initialExtent ?? extents?.[0];
+
+  useEffect(() => {
+    const element = sheet.current!;
+    return followFinger({
+      sheet: element,
+      barrier: barrier.current!,
+      stops() {
+        const room = element.parentElement!.clientHeight;
+        return extents?.map((part) => part * room) ?? [element.offsetHeight];
+      },
+      // At once, in the same frame in which the sheet stops being held.
+      rest(index) {
+        if (extents) element.style.setProperty('--height', `${extents[index]! * 100}%`);
+      },
+      close: () => context.route.close(),
+    });
+  }, [context, extents]);
+
+  return (
+    <div className={styles.layer}>
+      <div
+        ref={barrier}
+        className={options.clearBarrier ? `${styles.barrier} ${styles.clear}` : styles.barrier}
+        data-testid="sheet-barrier"
+        onClick={() => context.route.close()}
+      />
+      <div className={styles.room}>
+        <div
+          ref={sheet}
+          className={styles.sheet}
+          role="dialog"
+          aria-modal="true"
+          aria-label={options.label}
+          data-testid={options.key}
+          style={{
+            '--height': extent === undefined ? undefined : `${extent * 100}%`,
+            maxHeight: `${maxExtent * 100}%`,
+            background: background === undefined ? undefined : cssColor(background),
+          }}
+        >
+          {options.handle && (
+            <div className={styles.handle}>
+              <PanelDragHandle />
+            </div>
+          )}
+          <PanelDragViewport minExtent={minExtent}>
+            <div ref={scroller} className={styles.body}>
+              {build(context, scroller)}
+            </div>
+          </PanelDragViewport>
+        </div>
+      </div>
+    </div>
+  );
+}

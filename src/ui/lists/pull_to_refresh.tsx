@@ -1,0 +1,93 @@
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import { Spinner } from '../controls/buttons.tsx';
+import styles from './pull_to_refresh.module.css';
+
+const triggerAt = 64;
+/** The content follows at half the finger's speed, to feel like a spring. */
+const resistance = 0.5;
+
+export interface PullToRefreshProps {
+  readonly scroller: RefObject<HTMLElement | null>;
+  readonly onRefresh: () => Promise<void>;
+  readonly children: ReactNode;
+}
+
+export function PullToRefresh({ scroller, onRefresh, children }: PullToRefreshProps) {
+  const [pulled, setPulled] = useState(0);
+  const [refreshing, setRefreshing] = useState(false);
+  const refresh = useRef(onRefresh);
+  useEffect(() => {
+    refresh.current = onRefresh;
+  });
+
+  useEffect(() => {
+    const element = scroller.current;
+    if (!element) return;
+    let startY: number | undefined;
+    let distance = 0;
+    let busy = false;
+
+    const onStart = (event: TouchEvent) => {
+      startY = !busy && event.touches.length === 1 && element.scrollTop <= 0 ? event.touches[0]!.clientY : undefined;
+      distance = 0;
+    };
+    const onMove = (event: TouchEvent) => {
+      if (startY === undefined) return;
+      const moved = event.touches[0]!.clientY - startY;
+      if (distance === 0 && (moved <= 0 || !event.cancelable)) {
+        startY = undefined;
+        return;
+      }
+      event.preventDefault();
+      distance = Math.max(1, moved * resistance);
+      setPulled(distance);
+    };
+    const onCancel = () => {
+      startY = undefined;
+      distance = 0;
+      setPulled(0);
+    };
+    const onEnd = async () => {
+      const trigger = distance >= triggerAt;
+      onCancel();
+      if (!trigger) return;
+      busy = true;
+      setRefreshing(true);
+      try {
+        await refresh.current();
+      } catch (error) {
+        debugLog(`A refresh failed: ${describeError(error)}`);
+      } finally {
+        busy = false;
+        setRefreshing(false);
+      }
+    };
+
+    element.addEventListener('touchstart', onStart, { passive: true });
+    element.addEventListener('touchmove', onMove, { passive: false });
+    element.addEventListener('touchend', onEnd);
+    element.addEventListener('touchcancel', onCancel);
+    return () => {
+      element.removeEventListener('touchstart', onStart);
+      element.removeEventListener('touchmove', onMove);
+      element.removeEventListener('touchend', onEnd);
+      element.removeEventListener('touchcancel', onCancel);
+    };
+  }, [scroller]);
+
+  const offset = refreshing ? triggerAt * 0.75 : Math.min(pulled, triggerAt * 1.5);
+  return (
+    <>
+      <div
+        className={styles.mark}
+        data-pulling={pulled > 0}
+        data-refreshing={refreshing}
+        style={{ height: offset, opacity: Math.min(1, offset / triggerAt) }}
+      >
+        <Spinner size={22} />
+      </div>
+      {children}
+    </>
+  );
+}

@@ -1,0 +1,72 @@
+import type { ReactNode } from 'react';
+import { AppCard } from './app_card.tsx';
+import { Icon } from '../controls/icons.tsx';
+import styles from './settings_group.module.css';
+
+/** A card of settings rows. */
+export function SettingsGroup({ testId, children }: { readonly testId?: string; readonly children: ReactNode }) {
+  return (
+    <AppCard padding={0} radius={12} testId={testId}>
+      <div className={styles.group}>{children}</div>
+    </AppCard>
+  );
+}
+
+export interface SettingsTileProps {
+  readonly title: string;
+  readonly danger?: boolean;
+  /** With `onChanged` the row is a switch. */
+  readonly switchValue?: boolean | undefined;
+  readonly onChanged?: ((value: boolean) => void) | undefined;
+  readonly value?: string | undefined;
+  /** Something new waits behind the row. */
+  readonly dot?: boolean;
+  /** Absent: shown when the row has an action. */
+  readonly chevron?: boolean;
+  readonly onTap?: (() => void) | undefined;
+  readonly testId?: string | undefined;
+}
+
+export function SettingsTile(props: SettingsTileProps) {
+  const { title, danger, switchValue, onChanged, value, dot, onTap, chevron = onTap !== undefined, testId } = props;
+  const label = <span className={danger ? `${styles.title} ${styles.danger}` : styles.title}>{title}</span>;
+
+  if (switchValue !== undefined && onChanged) {
+    return (
+      <button
+        type="button"
+        role="switch"
+        aria-checked={switchValue}
+        className={styles.tile}
+        data-testid={testId}
+        onClick={() => onChanged(!switchValue)}
+      >
+        {label}
+        <span className={styles.switch} />
+      </button>
+    );
+  }
+
+  const content = (
+    <>
+      {label}
+      <span className={styles.end}>
+        {dot && <span className={styles.dot} data-testid="settings-tile-dot" />}
+        {value !== undefined && <span className={styles.value}>{value}</span>}
+        {chevron && <Icon name="chevron-right" size={18} />}
+      </span>
+    </>
+  );
+  if (!onTap) {
+    return (
+      <div className={styles.tile} data-testid={testId}>
+        {content}
+      </div>
+    );
+  }
+  return (
+    <button type="button" className={styles.tile} data-testid={testId} onClick={onTap}>
+      {content}
+    </button>
+  );
+}

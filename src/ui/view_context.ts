@@ -1,0 +1,144 @@
+import { createContext, type ReactNode, use, useEffect, useMemo, useRef } from 'react';
+import type { AppLanguage, LanguageContext } from '../common/app_language.ts';
+import type { AppLanguageController } from './app_language_controller.ts';
+import { LanguageScopeContext } from './app_language_scope.tsx';
+import type { Overlay } from './layers/overlay.ts';
+import { type AppColors, themeColors } from './palette.ts';
+import { useNotifier } from './use_notifier.ts';
+
+/** One page, sheet or dialog on the navigator's stack. */
+export interface AppRoute<R = unknown> {
+  readonly name: string;
+  /** No other page, sheet or dialog lies over it. */
+  readonly isTop: boolean;
+  readonly isFirst: boolean;
+  /** It has been closed and is only still leaving the screen. */
+  readonly closing: boolean;
+  /** Takes it off the stack, also from below others, and resolves its opener's promise. The first page stays. */
+  close(result?: R): void;
+  /**
+   * Asked before Back closes the route, the last added first; true means that Back has been dealt with.
+   * Returns the function that ends it. Components use `useBackHandler`. On the first page Back leaves the app unasked.
+   */
+  addBackHandler(handler: () => boolean): () => void;
+}
+
+export interface RouteOptions {
+  /** A sheet or dialog: it draws itself, and what lies below stays visible. */
+  readonly over?: boolean;
+  /** How long it stays on the screen after closing, for its last movement, in milliseconds. */
+  readonly exitDuration?: number;
+}
+
+/** The stack of pages, sheets and dialogs; those below keep their state. The system's Back closes the topmost. */
+export interface AppNavigator {
+  readonly overlay: Overlay;
+  /** The first page is not alone. */
+  readonly canPop: boolean;
+  /** Opens a page; resolves with what it was closed with, undefined after Back. */
+  push<R = void>(
+    name: string,
+    build: (route: AppRoute<R>) => ReactNode,
+    options?: RouteOptions,
+  ): Promise<R | undefined>;
+  /** Does what the system's Back does: the topmost route may refuse. */
+  back(): void;
+  popToFirst(): void;
+}
+
+/** Where something stands on the screen; functions outside a component take it as their first argument. */
+export interface ViewContext extends LanguageContext {
+  readonly languageScope: AppLanguageController | undefined;
+  readonly colors: AppColors;
+  readonly navigator: AppNavigator;
+  /** The page, sheet or dialog around it. */
+  readonly route: AppRoute;
+  readonly overlay: Overlay | undefined;
+  /** False once the component has left the screen for good; a covered page is still mounted. */
+  readonly mounted: boolean;
+  readonly isTopRoute: boolean;
+  /** The services around it, read through `AppScope.maybeOf`. */
+  readonly scope: object | undefined;
+}
+
+export const NavigatorContext = createContext<AppNavigator | undefined>(undefined);
+export const RouteContext = createContext<AppRoute | undefined>(undefined);
+/** Filled by the app's scope of services. */
+export const ScopeContext = createContext<object | undefined>(undefined);
+
+class ElementContext implements ViewContext {
+  constructor(
+    private readonly _life: { readonly current: boolean },
+    readonly languageScope: AppLanguageController | undefined,
+    readonly scope: object | undefined,
+    private readonly _navigator: AppNavigator | undefined,
+    private readonly _route: AppRoute | undefined,
+  ) {}
+
+  get mounted(): boolean {
+    return this._life.current;
+  }
+
+  get appLanguage(): AppLanguage {
+    return this.languageScope?.appLanguage ?? 'chinese';
+  }
+
+  get isEnglish(): boolean {
+    return this.appLanguage === 'english';
+  }
+
+  /** Bound, so that a component can take it out of its context. */
+  readonly tr = (chinese: string, english: string): string => (this.isEnglish ? english : chinese);
+
+  get colors(): AppColors {
+    return themeColors.value;
+  }
+
+  get navigator(): AppNavigator {
+    if (!this._navigator) throw new Error('There is no navigator around this element.');
+    return this._navigator;
+  }
+
+  get overlay(): Overlay | undefined {
+    return this._navigator?.overlay;
+  }
+
+  get route(): AppRoute {
+    if (!this._route) throw new Error('There is no page around this element.');
+    return this._route;
+  }
+
+  get isTopRoute(): boolean {
+    return this._route?.isTop ?? true;
+  }
+}
+
+/** The same object for the life of the component; the component is drawn again when language or colours change. */
+export function useViewContext(): ViewContext {
+  const languageScope = useNotifier(use(LanguageScopeContext));
+  const scope = use(ScopeContext);
+  const navigator = use(NavigatorContext);
+  const route = use(RouteContext);
+  useNotifier(themeColors);
+  const life = useRef(true);
+  useEffect(() => {
+    life.current = true;
+    return () => {
+      life.current = false;
+    };
+  }, []);
+  return useMemo(
+    () => new ElementContext(life, languageScope, scope, navigator, route),
+    [languageScope, scope, navigator, route],
+  );
+}
+
+/** While the component is on the screen, Back asks it first; true means that Back has been dealt with. */
+export function useBackHandler(handler: () => boolean): void {
+  const route = use(RouteContext);
+  const latest = useRef(handler);
+  useEffect(() => {
+    latest.current = handler;
+  });
+  useEffect(() => route?.addBackHandler(() => latest.current()), [route]);
+}
