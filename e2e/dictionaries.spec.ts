@@ -7,7 +7,10 @@ test.use({ serviceWorkers: 'allow' });
 const testPage = 'e2e/pages/dictionaries.html';
 const ready = () => 'dictionaryTools' in window;
 
-test('once the app is installed, words have their meanings without a network, at once @timing', async ({ page, baseURL }) => {
+test('once the app is installed, words have their meanings without a network, at once @timing', async ({
+  page,
+  baseURL,
+}) => {
   const server = await preview({
     logLevel: 'silent',
     build: { outDir: `node_modules/.cache/vuna/e2e-${new URL(baseURL!).port}` },
@@ -35,7 +38,13 @@ test('once the app is installed, words have their meanings without a network, at
     // A busy machine may hold up some of them.
     return { meanings, first: times[0]!, usual: times.sort((a, b) => a - b)[2]! };
   });
-  expect(seen.meanings.slice(0, 5)).toEqual(['n. 王子', 'v. 去', 'adj. 左边的\nn. 左边\nadv. 向左\nv. 离开', '不要', 'n. 王子']);
+  expect(seen.meanings.slice(0, 5)).toEqual([
+    'n. 王子',
+    'v. 去',
+    'adj. 左边的\nn. 左边\nadv. 向左\nv. 离开',
+    '不要',
+    'n. 王子',
+  ]);
   expect(seen.first).toBeLessThan(100);
   expect(seen.usual).toBeLessThan(5);
 });
@@ -54,7 +63,11 @@ test('an open pack is replaced and removed, and look-ups follow', async ({ page 
     };
     await install('旧');
     const dictionary = (await router.openForLanguage('es'))!;
-    const meaning = () => dictionary.lookup('casa').then((entry) => entry?.translation, () => 'failed');
+    const meaning = () =>
+      dictionary.lookup('casa').then(
+        (entry) => entry?.translation,
+        () => 'failed',
+      );
     const old = await meaning();
     const [, during] = await Promise.all([install('新'), meaning()]);
     const next = await meaning();

@@ -106,7 +106,10 @@ test.describe('in Chinese', () => {
 
     await startApp(page);
     await expect(tile(page, 'Vuna')).toBeVisible();
-    for (const [file, title] of [['large.epub', '大书'], ['长篇.txt', '长篇']] as const) {
+    for (const [file, title] of [
+      ['large.epub', '大书'],
+      ['长篇.txt', '长篇'],
+    ] as const) {
       // A busy machine may hold up one import, not three.
       const pauses: number[] = [];
       while (pauses.length < 3 && !(Math.min(...pauses) < 50)) {

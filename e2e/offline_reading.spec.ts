@@ -17,7 +17,10 @@ async function pick(page: Page, name: string, buffer: Uint8Array): Promise<void>
   await (await chooser).setFiles({ name, mimeType: 'application/octet-stream', buffer: Buffer.from(buffer) });
 }
 
-test('from the consent card to reading War and Peace, without a request to anywhere', async ({ page, serviceRequests }) => {
+test('from the consent card to reading War and Peace, without a request to anywhere', async ({
+  page,
+  serviceRequests,
+}) => {
   test.skip(!corpus, 'The books are missing.');
   test.slow();
   await decline(page);

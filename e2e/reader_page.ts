@@ -2,7 +2,11 @@ import type { Page } from '@playwright/test';
 import { expect } from './testing.ts';
 
 /** Shows a book in the reading view alone; the settings are those of the reading preferences. */
-export async function openBook(page: Page, book: Uint8Array, settings: Readonly<Record<string, string>> = {}): Promise<void> {
+export async function openBook(
+  page: Page,
+  book: Uint8Array,
+  settings: Readonly<Record<string, string>> = {},
+): Promise<void> {
   await page.route('**/book.epub', (route) => route.fulfill({ body: Buffer.from(book) }));
   await page.goto(`/e2e/pages/reader.html?${new URLSearchParams(settings)}`);
   await expect(page.locator('[data-testid=reader][data-ready=true]')).toBeVisible({ timeout: 30_000 });

@@ -23,10 +23,15 @@ function linkTo(page: Page, href: string): Promise<{ x: number; y: number }> {
 }
 
 for (const rtl of [false, true]) {
-  test(`a footnote opens over its page, a link leads away: ${rtl ? 'right to left' : 'left to right'}`, async ({ page }) => {
+  test(`a footnote opens over its page, a link leads away: ${rtl ? 'right to left' : 'left to right'}`, async ({
+    page,
+  }) => {
     const note = 'What the note says, at some length. '.repeat(60);
     const text = `<p>Words <a href="2.xhtml">elsewhere</a> and a note<a epub:type="noteref" href="#n">*</a>.</p>`;
-    await openBook(page, testBook([`${text}<aside id="n"><p>${note}</p></aside>`, '<p>1</p>', '<p>2</p>'], [], { rtl }));
+    await openBook(
+      page,
+      testBook([`${text}<aside id="n"><p>${note}</p></aside>`, '<p>1</p>', '<p>2</p>'], [], { rtl }),
+    );
     const mark = await linkTo(page, '#n');
     await page.touchscreen.tap(mark.x, mark.y);
     const sheet = page.getByTestId('footnote');
@@ -47,7 +52,9 @@ for (const rtl of [false, true]) {
 }
 
 for (const webgl of [true, false]) {
-  test(`the page after the last one is turned to like any other, ${webgl ? 'with' : 'without'} WebGL`, async ({ page }) => {
+  test(`the page after the last one is turned to like any other, ${webgl ? 'with' : 'without'} WebGL`, async ({
+    page,
+  }) => {
     await page.addInitScript((hasWebgl) => {
       const { getContext } = HTMLCanvasElement.prototype;
       HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, type: string, ...rest: unknown[]) {
@@ -143,11 +150,15 @@ test('a flow scrolls under the finger and runs on; pulled beyond its end, the ne
   await expect(page.getByTestId('reader-text')).toContainText('Paragraph 59');
 });
 
-test('a finger that rests on the page while its text begins to scroll does not hold up the pages afterwards', async ({ page }) => {
+test('a finger that rests on the page while its text begins to scroll does not hold up the pages afterwards', async ({
+  page,
+}) => {
   await openBook(page, testBook(['<p>One page</p>', '<p>Another</p>']));
   const finger = await Finger.on(page);
   await finger.touch('touchStart', [{ x: 200, y: 400 }]);
-  await page.evaluate(() => window.reader.engine.startAutoPage({ speed: 1, direction: 'vertical', guideColor: 'none' }));
+  await page.evaluate(() =>
+    window.reader.engine.startAutoPage({ speed: 1, direction: 'vertical', guideColor: 'none' }),
+  );
   await page.waitForFunction(() => window.reader.engine.isFlowing);
   await page.waitForTimeout(100);
   await finger.touch('touchEnd');

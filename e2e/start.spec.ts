@@ -1,7 +1,11 @@
 import type { Page } from '@playwright/test';
 import { expect, startApp, test } from './testing.ts';
 
-test('before consent nothing goes online but a legal page that the reader opens', async ({ page, baseURL, serviceRequests }) => {
+test('before consent nothing goes online but a legal page that the reader opens', async ({
+  page,
+  baseURL,
+  serviceRequests,
+}) => {
   const outside: string[] = [];
   page.on('request', (request) => {
     if (!request.url().startsWith(`${baseURL}/`)) outside.push(request.url());
@@ -86,7 +90,13 @@ test('one window has the data; another one can take it over', async ({ page, con
 });
 
 for (const [what, refuse] of [
-  ['anything', () => (indexedDB.open = () => { throw new DOMException('Denied', 'SecurityError'); })],
+  [
+    'anything',
+    () =>
+      (indexedDB.open = () => {
+        throw new DOMException('Denied', 'SecurityError');
+      }),
+  ],
   ['files', () => Reflect.deleteProperty(FileSystemFileHandle.prototype, 'createWritable')],
 ] as const) {
   test(`where the browser refuses to store ${what}, the app works and says so`, async ({ page }) => {

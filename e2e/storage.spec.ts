@@ -44,7 +44,10 @@ test('a window that loses the data stores its last changes before, and nothing a
     return [claimed, lock.held];
   });
   expect([held, taken]).toEqual([true, [false, true]]);
-  expect(await page.evaluate(() => (window as unknown as { late(): unknown }).late())).toEqual(['StateError', 'StateError']);
+  expect(await page.evaluate(() => (window as unknown as { late(): unknown }).late())).toEqual([
+    'StateError',
+    'StateError',
+  ]);
   const found = await second.evaluate(async () => {
     const { preferences, files } = await window.storageTools.openDeviceStorage();
     return [preferences.getString('last'), await files.exists('documents', 'late')];

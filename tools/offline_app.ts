@@ -29,8 +29,13 @@ export function offlineApp(): Plugin[] {
         const files = filesIn(folder)
           .filter((file) => file !== script && !leftOut.test(file))
           .map((file) => [file === 'index.html' ? '/' : `/${file}`, sha256(join(folder, file))] as const);
-        const lists = { core: files.filter(([path]) => !isExtra(path)), extras: files.filter(([path]) => isExtra(path)) };
-        const constants = Object.entries(lists).map(([name, list]) => `const ${name} = ${JSON.stringify(list, null, 1)};\n`);
+        const lists = {
+          core: files.filter(([path]) => !isExtra(path)),
+          extras: files.filter(([path]) => isExtra(path)),
+        };
+        const constants = Object.entries(lists).map(
+          ([name, list]) => `const ${name} = ${JSON.stringify(list, null, 1)};\n`,
+        );
         writeFileSync(join(folder, script), constants.join('') + readFileSync(`src/${script}`, 'utf8'));
       },
     },

@@ -19,7 +19,13 @@ process.on('exit', () => rmSync(out, { recursive: true, force: true }));
 await build({
   configFile: false,
   logLevel: 'error',
-  build: { ssr: entry, outDir: out, target: 'node20', minify: false, rollupOptions: { output: { entryFileNames: `${name}.mjs` } } },
+  build: {
+    ssr: entry,
+    outDir: out,
+    target: 'node20',
+    minify: false,
+    rollupOptions: { output: { entryFileNames: `${name}.mjs` } },
+  },
 });
 process.chdir(caller);
 process.argv = [process.argv[0], entry, ...rest];

@@ -8,7 +8,7 @@ import { installPackages } from './install.mjs';
 chdir(fileURLToPath(new URL('..', import.meta.url)));
 const steps = {
   types: ['tsc -p tsconfig.json', 'tsc -p tsconfig.worker.json'],
-  lint: ['oxlint'],
+  lint: ['oxlint', 'prettier --check --cache --log-level warn .'],
   unit: ['vitest run'],
   e2e: ['playwright test'],
 };

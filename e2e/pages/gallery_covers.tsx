@@ -11,7 +11,11 @@ import type { Files } from '../../src/platform/files.ts';
 
 /** Covers of three shapes, as files of the device. */
 export async function paintCovers(files: Files): Promise<void> {
-  const shapes = [['wide', 900, 900, '#d9b44a'], ['tall', 800, 1300, '#2f5d62'], ['usual', 1000, 1430, '#b5483a']] as const;
+  const shapes = [
+    ['wide', 900, 900, '#d9b44a'],
+    ['tall', 800, 1300, '#2f5d62'],
+    ['usual', 1000, 1430, '#b5483a'],
+  ] as const;
   for (const [name, width, height, color] of shapes) {
     const canvas = new OffscreenCanvas(width, height);
     const pen = canvas.getContext('2d')!;
@@ -40,7 +44,13 @@ const books: readonly Book[] = [
   { title: 'L’Étranger', author: 'Albert Camus', file: 'usual', status: ['读到 80%', '80% read'] },
   { title: '吾輩は猫である', author: '夏目漱石', status: ['未读', 'Unread'] },
   { title: 'The Strange Case of Dr Jekyll and Mr Hyde', author: 'Robert Louis Stevenson', status: ['未读', 'Unread'] },
-  { title: 'Don Quijote', author: 'Miguel de Cervantes', status: ['读到 41%', '41% read'], finished: true, pinned: true },
+  {
+    title: 'Don Quijote',
+    author: 'Miguel de Cervantes',
+    status: ['读到 41%', '41% read'],
+    finished: true,
+    pinned: true,
+  },
 ];
 
 export function CoversPage() {

@@ -55,7 +55,13 @@ export function ElementsPage() {
     >
       <Section title={tr('搜索', 'Search')}>
         <VunaSearchBar onTap={() => {}} showCatalog onCatalog={() => {}} />
-        <VunaSearchField value={query} hint="搜索书名、作者" onChange={setQuery} testId="field" clearTestId="field-clear" />
+        <VunaSearchField
+          value={query}
+          hint="搜索书名、作者"
+          onChange={setQuery}
+          testId="field"
+          clearTestId="field-clear"
+        />
       </Section>
       <Section title={tr('按钮', 'Buttons')}>
         <VunaGradientButton label={tr('开始阅读', 'Start reading')} onTap={() => {}} height={52} />
@@ -80,7 +86,12 @@ export function ElementsPage() {
             testId="language"
             onTap={() => void showAppLanguagePicker(context)}
           />
-          <SettingsTile title={tr('阅读时保持屏幕常亮', 'Keep the screen on')} switchValue={on} onChanged={setOn} testId="switch" />
+          <SettingsTile
+            title={tr('阅读时保持屏幕常亮', 'Keep the screen on')}
+            switchValue={on}
+            onChanged={setOn}
+            testId="switch"
+          />
           <SettingsTile title={tr('检查更新', 'Check for updates')} dot value="1.4.0" onTap={() => {}} />
           <SettingsTile title={tr('刷新次数', 'Refreshes')} value={String(refreshes)} testId="refreshes" />
           <SettingsTile title={tr('注销账号', 'Delete account')} danger onTap={() => {}} />

@@ -30,7 +30,11 @@ function SheetContent({ lines }: { readonly lines: number }) {
           }}
         />
       </div>
-      <input data-testid="sheet-input" placeholder={tr('笔记', 'Note')} style={{ width: '100%', height: 44, padding: 12 }} />
+      <input
+        data-testid="sheet-input"
+        placeholder={tr('笔记', 'Note')}
+        style={{ width: '100%', height: 44, padding: 12 }}
+      />
       <SettingsGroup>
         {Array.from({ length: lines }, (_, index) => (
           <SettingsTile key={index} title={tr(`第 ${index + 1} 轮`, `Round ${index + 1}`)} value="2026-12-26" />
@@ -78,7 +82,10 @@ export function LayersPage() {
       confirmWithDialog(context, {
         key: 'dialog',
         title: tr('删除导入书？', 'Delete imported books?'),
-        text: tr('书籍文件会从本机删除，无法恢复。', 'The book files will be deleted from this device. This can’t be undone.'),
+        text: tr(
+          '书籍文件会从本机删除，无法恢复。',
+          'The book files will be deleted from this device. This can’t be undone.',
+        ),
         confirmLabel: tr('删除', 'Delete'),
         danger: true,
         confirmKey: 'dialog-confirm',

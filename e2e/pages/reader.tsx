@@ -48,7 +48,16 @@ function Reader() {
     void open();
   }, []);
   const endPage = (
-    <div style={{ height: '100%', overflow: 'auto', touchAction: 'pan-y', background: '#ffd9a0', color: '#402000', padding: 40 }}>
+    <div
+      style={{
+        height: '100%',
+        overflow: 'auto',
+        touchAction: 'pan-y',
+        background: '#ffd9a0',
+        color: '#402000',
+        padding: 40,
+      }}
+    >
       <h1>The end</h1>
       <button type="button" data-testid="end-button" onClick={() => log.push('end button')}>
         Read again

@@ -14,7 +14,9 @@ export function addDictionaryPacks(service: LocalService): void {
     '/api/app/v1/dict-packs',
     accounts.only(() => {
       const addressOf = (lang: string) => `/api/app/v1/dict-packs/${lang}/file`;
-      return succeeded({ packs: packs.map((pack) => ({ ...pack, name: names[pack.lang], url: addressOf(pack.lang) })) });
+      return succeeded({
+        packs: packs.map((pack) => ({ ...pack, name: names[pack.lang], url: addressOf(pack.lang) })),
+      });
     }),
   );
 

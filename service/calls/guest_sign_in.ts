@@ -8,5 +8,9 @@ export function addGuestSignIn(service: LocalService): void {
     if (typeof body['installation_id'] !== 'string') return failed(400, 40000, '缺少安装标识');
     return succeeded(service.accounts.create('guest', 'guest'));
   });
-  service.on('POST', '/api/app/v1/me/online-use/release', service.accounts.only(() => succeeded()));
+  service.on(
+    'POST',
+    '/api/app/v1/me/online-use/release',
+    service.accounts.only(() => succeeded()),
+  );
 }

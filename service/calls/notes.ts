@@ -68,7 +68,10 @@ export function addNotes(service: LocalService): void {
     }),
   );
 
-  for (const [path, all] of [['notes', notes], ['bookmarks', bookmarks]] as const) {
+  for (const [path, all] of [
+    ['notes', notes],
+    ['bookmarks', bookmarks],
+  ] as const) {
     service.on(
       'DELETE',
       `/api/app/v1/${path}/:id`,

@@ -37,7 +37,11 @@ export function addShelf(service: LocalService): void {
   const shelfOf = (userId: string) => (shelves[userId] ??= { groups: [], items: {} });
   const { accounts } = service;
 
-  service.on('GET', '/api/app/v1/shelf', accounts.only((_, userId) => succeeded(describe(shelfOf(userId)))));
+  service.on(
+    'GET',
+    '/api/app/v1/shelf',
+    accounts.only((_, userId) => succeeded(describe(shelfOf(userId)))),
+  );
 
   service.on(
     'POST',

@@ -18,7 +18,9 @@ export function addTranslation(service: LocalService): void {
       const { text, granularity, target_lang: target } = (await request.json()) as TextRequest;
       if (typeof text !== 'string' || text === '') return failed(400, 40000, '缺少文本');
       const sample = sampleOf(text, target);
-      const detail = { examples: [{ source: `A sample sentence with “${text}”.`, translation: `含有“${text}”的示例句。` }] };
+      const detail = {
+        examples: [{ source: `A sample sentence with “${text}”.`, translation: `含有“${text}”的示例句。` }],
+      };
       return stream(sample, { text: sample, ...(granularity === 'word' && { detail }) });
     }),
   );

@@ -1,10 +1,20 @@
 const codes: Readonly<Record<string, string>> = {
-  en: 'en', eng: 'en',
-  es: 'es', spa: 'es',
-  fr: 'fr', fra: 'fr', fre: 'fr',
-  de: 'de', deu: 'de', ger: 'de',
-  zh: 'zh', zho: 'zh', chi: 'zh', cmn: 'zh',
-  ja: 'ja', jpn: 'ja',
+  en: 'en',
+  eng: 'en',
+  es: 'es',
+  spa: 'es',
+  fr: 'fr',
+  fra: 'fr',
+  fre: 'fr',
+  de: 'de',
+  deu: 'de',
+  ger: 'de',
+  zh: 'zh',
+  zho: 'zh',
+  chi: 'zh',
+  cmn: 'zh',
+  ja: 'ja',
+  jpn: 'ja',
 };
 
 const names: Readonly<Record<string, { readonly chinese: string; readonly english: string }>> = {

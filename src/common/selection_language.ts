@@ -113,7 +113,9 @@ function countScripts(text: string) {
     const point = character.codePointAt(0)!;
     const within = (low: number, high: number) => point >= low && point <= high;
     if (
-      within(0x41, 0x5a) || within(0x61, 0x7a) || within(0x1e00, 0x1eff) ||
+      within(0x41, 0x5a) ||
+      within(0x61, 0x7a) ||
+      within(0x1e00, 0x1eff) ||
       (within(0xc0, 0x24f) && point !== 0xd7 && point !== 0xf7)
     ) {
       latin++;

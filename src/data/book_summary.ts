@@ -57,7 +57,9 @@ export class BookSummary {
       cefr: readText(json['cefr']),
       wordCount: asInt(json['word_count']),
       coverUrl: readText(json['cover_url']),
-      lang: readText(json['lang'] ?? 'en').trim().toLowerCase(),
+      lang: readText(json['lang'] ?? 'en')
+        .trim()
+        .toLowerCase(),
       status: readText(json['status']),
       readerCount: asInt(json['reader_count']),
       ratingCount: asInt(rating['count']),
@@ -104,7 +106,8 @@ export type BookSummaryFields = Omit<BookSummary, Derived>;
 /** Writes a summary back into the keys from which it is read. */
 export function bookSummaryToJson(book: BookSummary): JsonObject {
   const { ratingCount, goodCount, fairCount, poorCount, recommendRate } = book;
-  const rated = ratingCount > 0 || [goodCount, fairCount, poorCount, recommendRate].some((value) => value !== undefined);
+  const rated =
+    ratingCount > 0 || [goodCount, fairCount, poorCount, recommendRate].some((value) => value !== undefined);
   return dropAbsent({
     id: book.id,
     title: book.title,

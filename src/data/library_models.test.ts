@@ -15,11 +15,18 @@ const book = {
 test('a shelf reads leniently and comes back from storage with the same values', () => {
   const shelf = ShelfSnapshot.fromJson({
     groups: [{ id: 7, name: 'Read next', sort: '2' }, { name: 'without an id' }, 'no object'],
-    items: [{ book, group_id: 7, pinned_at: '2026-03-07T08:05:30Z', added_at: 'soon' }, { book: { title: 'without an id' } }],
+    items: [
+      { book, group_id: 7, pinned_at: '2026-03-07T08:05:30Z', added_at: 'soon' },
+      { book: { title: 'without an id' } },
+    ],
   });
   expect(shelf.groups).toMatchObject([{ id: '7', name: 'Read next', sort: 2, count: 0 }]);
   const [item] = shelf.items;
-  expect(item).toMatchObject({ groupId: '7', addedAt: new Date(0), pinnedAt: new Date(Date.UTC(2026, 2, 7, 8, 5, 30)) });
+  expect(item).toMatchObject({
+    groupId: '7',
+    addedAt: new Date(0),
+    pinnedAt: new Date(Date.UTC(2026, 2, 7, 8, 5, 30)),
+  });
   expect(item!.book).toMatchObject({ id: '12', lang: 'en', goodCount: 12, fairCount: undefined, recommendRate: 0.87 });
   expect([item!.book.translatedTitleZh, item!.book.authorLine]).toEqual(['爱玛', '简·奥斯汀 Jane Austen']);
   expect(ShelfSnapshot.fromJson(JSON.parse(JSON.stringify(shelf.toJson())))).toEqual(shelf);

@@ -19,8 +19,12 @@ export class ShelfSnapshot {
 
   static fromJson(json: JsonObject): ShelfSnapshot {
     return new ShelfSnapshot(
-      objectsOf(json['groups']).map(ShelfGroupInfo.fromJson).filter(({ id }) => id !== ''),
-      objectsOf(json['items']).map(ShelfItemModel.fromJson).filter(({ book }) => book.id !== ''),
+      objectsOf(json['groups'])
+        .map(ShelfGroupInfo.fromJson)
+        .filter(({ id }) => id !== ''),
+      objectsOf(json['items'])
+        .map(ShelfItemModel.fromJson)
+        .filter(({ book }) => book.id !== ''),
     );
   }
 

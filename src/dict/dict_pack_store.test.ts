@@ -111,7 +111,10 @@ test('whatever goes wrong, the old pack still answers and the reader is told wha
   service.disturb(filePath, held.trouble);
   const running = store.download('es');
   await held.arrived;
-  service.disturb('/api/app/v1/books/1', replaced(() => failed(401, 40100, '')));
+  service.disturb(
+    '/api/app/v1/books/1',
+    replaced(() => failed(401, 40100, '')),
+  );
   service.accounts.revoke(session.scope.userId!);
   await new HttpCatalogRepository(session, device.preferences, true).book('1').catch(() => {});
   held.release();
@@ -122,7 +125,10 @@ test('whatever goes wrong, the old pack still answers and the reader is told wha
 test('an address that is no longer accepted is asked for anew, once', async () => {
   const { service, store, meaning } = await openStore();
   await store.ensureLoaded();
-  service.disturb(filePath, replaced(() => new Response('', { status: 401, headers: { 'x-gateway': '1' } })));
+  service.disturb(
+    filePath,
+    replaced(() => new Response('', { status: 401, headers: { 'x-gateway': '1' } })),
+  );
   await store.download('es');
   expect([store.errorFor('es'), await meaning('casa')]).toEqual([undefined, 'n. 房子；家']);
 });
@@ -137,31 +143,36 @@ test('without a list, a download says so instead of denying the pack, and the ne
   expect([store.manifestError, store.infoFor('es')?.version]).toEqual([undefined, '1']);
 });
 
-test.each(['stop', 'fail'] as const)('an update that a "%s" breaks leaves the old pack or the new one', async (kind) => {
-  const connection = new ServiceConnection();
-  const before = await openStore(connection);
-  await before.store.ensureLoaded();
-  await before.store.download('es');
-  const installed = new Map(before.device.stored.files);
-  const { file, row } = await pack('新');
-  connection.service.on('GET', listPath, () => succeeded({ packs: [row] }));
-  await atEveryStep(kind, async (faults) => {
-    const device = new FakeDevice(faults, { files: new Map(installed) });
-    const { store, meaning, service } = await openStore(connection, device);
-    await store.refresh().catch(() => {});
-    service.disturb(filePath, download(file));
-    await store.download('es');
-    service.calm();
-    const { installedVersion } = store.snapshot('es');
-    expect([await meaning('casa'), installedVersion]).toEqual(installedVersion === '2' ? ['新', '2'] : ['n. 房子；家', '1']);
-    expect(store.errorFor('es') === undefined).toBe(installedVersion === '2');
+test.each(['stop', 'fail'] as const)(
+  'an update that a "%s" breaks leaves the old pack or the new one',
+  async (kind) => {
+    const connection = new ServiceConnection();
+    const before = await openStore(connection);
+    await before.store.ensureLoaded();
+    await before.store.download('es');
+    const installed = new Map(before.device.stored.files);
+    const { file, row } = await pack('新');
+    connection.service.on('GET', listPath, () => succeeded({ packs: [row] }));
+    await atEveryStep(kind, async (faults) => {
+      const device = new FakeDevice(faults, { files: new Map(installed) });
+      const { store, meaning, service } = await openStore(connection, device);
+      await store.refresh().catch(() => {});
+      service.disturb(filePath, download(file));
+      await store.download('es');
+      service.calm();
+      const { installedVersion } = store.snapshot('es');
+      expect([await meaning('casa'), installedVersion]).toEqual(
+        installedVersion === '2' ? ['新', '2'] : ['n. 房子；家', '1'],
+      );
+      expect(store.errorFor('es') === undefined).toBe(installedVersion === '2');
 
-    const after = await openStore(connection, device.restart());
-    await after.store.refresh();
-    expect(await after.meaning('casa')).toBe(await meaning('casa'));
-    expect([...device.stored.files.keys()].sort()).toEqual([...installed.keys()].sort());
-  });
-});
+      const after = await openStore(connection, device.restart());
+      await after.store.refresh();
+      expect(await after.meaning('casa')).toBe(await meaning('casa'));
+      expect([...device.stored.files.keys()].sort()).toEqual([...installed.keys()].sort());
+    });
+  },
+);
 
 test('a look at the files that began before an installation ended doesn’t undo it', async () => {
   const { device, store } = await openStore();

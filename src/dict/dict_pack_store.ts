@@ -85,7 +85,10 @@ export class DictPackStore extends ChangeNotifier {
     if (!dictPackLanguages.includes(lang) || this.isDownloading(lang)) return;
     const info = this._usableInfo(lang);
     if (!info) {
-      this._errors.set(lang, this._loaded && !this._manifestError ? '词包清单里没有该语言' : '词包清单刷新失败，请重试');
+      this._errors.set(
+        lang,
+        this._loaded && !this._manifestError ? '词包清单里没有该语言' : '词包清单刷新失败，请重试',
+      );
       this.notifyListeners();
       return;
     }

@@ -41,7 +41,18 @@ test('a word is found as written, in lower case, and through its base form, whic
   });
   const cases = ['RUN', 'Apple', 'apple', 'self', 'lost', 'chain', 'bare', 'cafe\u0301', ' ', "x' OR '1'='1"];
   const found = await Promise.all(cases.map(async (each) => (await dictionary.lookup(each))?.translation));
-  expect(found).toEqual(['跑', undefined, '苹果', '自己', undefined, '跑步（从不显示）', undefined, '咖啡馆', undefined, undefined]);
+  expect(found).toEqual([
+    '跑',
+    undefined,
+    '苹果',
+    '自己',
+    undefined,
+    '跑步（从不显示）',
+    undefined,
+    '咖啡馆',
+    undefined,
+    undefined,
+  ]);
 });
 
 test('a dictionary may have no examples; languages without a dictionary have none', async () => {

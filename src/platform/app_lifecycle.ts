@@ -27,7 +27,8 @@ export function pauseBriefly(): void {
 }
 
 function update(): void {
-  if (appLifecycle.value !== 'detached') appLifecycle.value = document.visibilityState === 'visible' ? 'resumed' : 'hidden';
+  if (appLifecycle.value !== 'detached')
+    appLifecycle.value = document.visibilityState === 'visible' ? 'resumed' : 'hidden';
 }
 
 function pause(): void {

@@ -13,7 +13,9 @@ export function measureSafeArea(): void {
   document.body.append(clear);
   new ResizeObserver(() => {
     const style = getComputedStyle(clear);
-    const [top, right, bottom, left] = [style.top, style.right, style.bottom, style.left].map((side) => parseFloat(side) || 0);
+    const [top, right, bottom, left] = [style.top, style.right, style.bottom, style.left].map(
+      (side) => parseFloat(side) || 0,
+    );
     const next: EdgeInsets = { top: top!, right: right!, bottom: bottom!, left: left! };
     const last = safeAreaInsets.value;
     const changed = (Object.keys(next) as (keyof EdgeInsets)[]).some((side) => next[side] !== last[side]);

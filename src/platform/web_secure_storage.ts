@@ -10,7 +10,9 @@ export async function openWebSecureStorage(database: WebDatabase, beforeChange: 
       const secret = await database.get('secrets', name);
       if (!secret) return undefined;
       try {
-        return new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv: secret.iv }, key, secret.data));
+        return new TextDecoder().decode(
+          await crypto.subtle.decrypt({ name: 'AES-GCM', iv: secret.iv }, key, secret.data),
+        );
       } catch (error) {
         // Nobody can read it any more; as good as absent.
         debugLog(`Secret ${name} is unreadable: ${describeError(error)}`);

@@ -88,7 +88,10 @@ export class FontPlan {
         files.add(file);
         if (!own.includes(file.family)) needed.add(file.family);
       }
-      this._fallbacks.set(kind, chain.filter((family) => needed.has(family)));
+      this._fallbacks.set(
+        kind,
+        chain.filter((family) => needed.has(family)),
+      );
     }
     this.files = files;
   }
@@ -126,10 +129,7 @@ function kindOf(names: readonly string[]): Kind {
   return 'serif';
 }
 
-function eastAsianFamilies(
-  language: string,
-  characters: readonly number[],
-): Readonly<Record<Kind, readonly string[]>> {
+function eastAsianFamilies(language: string, characters: readonly number[]): Readonly<Record<Kind, readonly string[]>> {
   const tag = language.toLowerCase().split(/[-_]/)[0];
   const hasKana = () => characters.some((code) => code >= 0x3041 && code <= 0x30fa);
   const isJapanese = tag === 'ja' || (tag !== 'zh' && hasKana());

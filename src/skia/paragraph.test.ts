@@ -74,7 +74,10 @@ test('a soft hyphen shows where its line ends and nowhere else', async () => {
 });
 
 test('Chinese lines start with no closing mark, and doubled marks close up', async () => {
-  const text = '他说：「今天天气很好，我们去公园散步吧！」然后大家都同意了（除了小明）。他一个人留在家里看书……真的很奇怪——为什么呢？'.repeat(4);
+  const text =
+    '他说：「今天天气很好，我们去公园散步吧！」然后大家都同意了（除了小明）。他一个人留在家里看书……真的很奇怪——为什么呢？'.repeat(
+      4,
+    );
   const paragraph = await set([text], 200);
   expect(paragraph.missingCharacters()).toBe('');
   for (const line of paragraph.lines.slice(1)) expect('，。！？）」：…—').not.toContain(text[line.start]);
@@ -87,22 +90,27 @@ test('Chinese lines start with no closing mark, and doubled marks close up', asy
   for (const each of [paragraph, open, closed]) each.dispose();
 });
 
-test.each([
-  '中文里常常有 Hello world 这样的词，很好看。',
-  'カタカナとひらがなが混ざったテキスト、きれいに揃う。',
-])('justified lines are full and keep the blanks between words: %s', async (sentence) => {
-  const text = sentence.repeat(4);
-  const plain = await set([text], 200);
-  const style = { families: appFonts().planLabel(text).familiesFor(['serif'], true), size: 18, color: 0, isEastAsian: true };
-  const loose = await set([{ text, style }], 200, { text: style });
-  const full = await set([{ text, style }], 200, { text: style, align: 'justify' });
-  expect(full.lines.map((line) => line.start)).toEqual(loose.lines.map((line) => line.start));
-  for (const line of full.lines.slice(0, -1)) expect(Math.abs(line.width - 200)).toBeLessThan(0.1);
-  const blank = text.indexOf('o w') + 1;
-  const width = (paragraph: Paragraph) => paragraph.boxesFor(blank, blank + 1).map((box) => box.right - box.left)[0]!;
-  expect(width(full)).toBeGreaterThanOrEqual(width(loose));
-  for (const each of [plain, loose, full]) each.dispose();
-});
+test.each(['中文里常常有 Hello world 这样的词，很好看。', 'カタカナとひらがなが混ざったテキスト、きれいに揃う。'])(
+  'justified lines are full and keep the blanks between words: %s',
+  async (sentence) => {
+    const text = sentence.repeat(4);
+    const plain = await set([text], 200);
+    const style = {
+      families: appFonts().planLabel(text).familiesFor(['serif'], true),
+      size: 18,
+      color: 0,
+      isEastAsian: true,
+    };
+    const loose = await set([{ text, style }], 200, { text: style });
+    const full = await set([{ text, style }], 200, { text: style, align: 'justify' });
+    expect(full.lines.map((line) => line.start)).toEqual(loose.lines.map((line) => line.start));
+    for (const line of full.lines.slice(0, -1)) expect(Math.abs(line.width - 200)).toBeLessThan(0.1);
+    const blank = text.indexOf('o w') + 1;
+    const width = (paragraph: Paragraph) => paragraph.boxesFor(blank, blank + 1).map((box) => box.right - box.left)[0]!;
+    expect(width(full)).toBeGreaterThanOrEqual(width(loose));
+    for (const each of [plain, loose, full]) each.dispose();
+  },
+);
 
 test('boxes of a range take whole letters', async () => {
   const text = 'a👍🏽b';

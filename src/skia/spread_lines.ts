@@ -39,7 +39,10 @@ function spacingOf(pieces: readonly ParagraphPiece[], lines: readonly LineMetric
       ({ 0: { length }, index }) => index > first && index + length < shown.length,
     );
     const each = (width - line.width - spare) / inner.length;
-    for (const { 0: { length }, index } of inner) {
+    for (const {
+      0: { length },
+      index,
+    } of inner) {
       spacing.fill(each, line.startIndex + index, line.startIndex + index + length);
     }
   }
@@ -57,11 +60,14 @@ function withSpacing(pieces: readonly ParagraphPiece[], spacing: Float32Array): 
       continue;
     }
     const { text, style } = piece;
-    for (let start = 0; start < text.length; ) {
+    for (let start = 0; start < text.length;) {
       const each = spacing[offset + start]!;
       let end = start + 1;
       while (end < text.length && spacing[offset + end] === each) end++;
-      spaced.push({ text: text.slice(start, end), style: { ...style, letterSpacing: (style.letterSpacing ?? 0) + each } });
+      spaced.push({
+        text: text.slice(start, end),
+        style: { ...style, letterSpacing: (style.letterSpacing ?? 0) + each },
+      });
       start = end;
     }
     offset += text.length;

@@ -3,7 +3,11 @@ import { debugLog, describeError } from '../common/debug_log.ts';
 import { FormatError } from '../common/errors.ts';
 import type { BookFile } from '../data/import/book_file.ts';
 import type { ExternalBookIntake } from '../data/import/external_book_intake.ts';
-import { inspectBookImportAsync, prepareBookImportAsync, unwrapBookArchiveAsync } from '../data/import/import_worker.ts';
+import {
+  inspectBookImportAsync,
+  prepareBookImportAsync,
+  unwrapBookArchiveAsync,
+} from '../data/import/import_worker.ts';
 import type { PreparedBookImport } from '../data/import/prepare_book_import.ts';
 
 const unreadable = '无法读取文件，请重新打开或选择文件';

@@ -21,7 +21,9 @@ export function OneWindow({ lock, children }: { readonly lock: WindowLock; reado
     <StartCard
       testId="second-tab"
       title={tr('Vuna 已在另一个窗口打开', 'Vuna is open in another window')}
-      actions={<VunaGradientButton label={tr('在此处使用', 'Use it here')} busy={busy} onTap={take} testId="second-tab-take" />}
+      actions={
+        <VunaGradientButton label={tr('在此处使用', 'Use it here')} busy={busy} onTap={take} testId="second-tab-take" />
+      }
     />
   );
 }

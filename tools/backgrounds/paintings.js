@@ -82,7 +82,11 @@ function glow(context, x, y, radius, ...stops) {
 /** Handmade paper: an uneven sheet with fibres in it. */
 function paper(context, { light, wash }, isNight) {
   const random = dice(7);
-  for (const [grain, strength] of [[60, 0.1], [9, 0.1], [2, 0.13]]) {
+  for (const [grain, strength] of [
+    [60, 0.1],
+    [9, 0.1],
+    [2, 0.13],
+  ]) {
     context.drawImage(speckles(random, grain, light, wash, isNight ? strength * 1.2 : strength), 0, 0, width, height);
   }
   context.lineCap = 'round';
@@ -127,7 +131,10 @@ function soft(context, { light, wash }, isNight) {
     const base = ((fold + 0.2) / 8) * height;
     const topAt = (x) => base - 260 * x + 95 * Math.sin(3.4 * x + phase) + 34 * Math.sin(6.1 * x + second);
     const strength = isNight ? 0.17 : 0.13;
-    for (const [below, color, alpha] of [[0, wash, strength], [70, light, isNight ? strength * 2 : strength * 4]]) {
+    for (const [below, color, alpha] of [
+      [0, wash, strength],
+      [70, light, isNight ? strength * 2 : strength * 4],
+    ]) {
       const [top, bottom] = [base - 330 + below, base + 240 + below];
       fillBelow(
         context,
@@ -201,7 +208,14 @@ function moon(context, { page, light, wash, glow: shine }, isNight) {
   context.clip();
   context.filter = 'blur(7px)';
   context.fillStyle = rgba(isNight ? page : wash, isNight ? 0.22 : 0.2);
-  const seas = [[-30, -26, 30], [12, -40, 17], [26, 4, 25], [-14, 34, 21], [40, 42, 14], [-56, 18, 13]];
+  const seas = [
+    [-30, -26, 30],
+    [12, -40, 17],
+    [26, 4, 25],
+    [-14, 34, 21],
+    [40, 42, 14],
+    [-56, 18, 13],
+  ];
   for (const [dx, dy, size] of seas) {
     context.beginPath();
     context.ellipse(x + dx, y + dy, size, size * 0.76, 0.5, 0, 7);

@@ -25,20 +25,57 @@ await measureInBrowser(port, async (browser, origin) => {
   await page.goto(`${origin}/e2e/pages/books.html`);
   const results = [];
   for (let i = 0; i < runs; i++) results.push(await measureNovel(page));
-  report('War and Peace: its description, from a waiting thread', 100, results.map(({ opened }) => opened));
-  report('first chapter right after', 50, results.map(({ first }) => first));
-  report('any chapter', 20, results.flatMap(({ sections }) => sections));
-  report('the slowest chapter of each run', 50, results.map(({ sections }) => Math.max(...sections)));
-  report('search: first hits for a name of the first chapter', 100, results.map(({ firstHits }) => firstHits));
-  report('search of the whole book', 1000, results.map(({ searched }) => searched));
-  report('a chapter asked for during a search', 50, results.flatMap(({ during }) => during));
+  report(
+    'War and Peace: its description, from a waiting thread',
+    100,
+    results.map(({ opened }) => opened),
+  );
+  report(
+    'first chapter right after',
+    50,
+    results.map(({ first }) => first),
+  );
+  report(
+    'any chapter',
+    20,
+    results.flatMap(({ sections }) => sections),
+  );
+  report(
+    'the slowest chapter of each run',
+    50,
+    results.map(({ sections }) => Math.max(...sections)),
+  );
+  report(
+    'search: first hits for a name of the first chapter',
+    100,
+    results.map(({ firstHits }) => firstHits),
+  );
+  report(
+    'search of the whole book',
+    1000,
+    results.map(({ searched }) => searched),
+  );
+  report(
+    'a chapter asked for during a search',
+    50,
+    results.flatMap(({ during }) => during),
+  );
   const long = [];
   for (let i = 0; i < runs; i++) long.push(await measureLongChapter(page));
-  report('a chapter of 2 MB', 1000, long.map(({ took }) => took));
-  report('the page\'s thread held up by it', 100, long.map(({ held }) => held));
+  report(
+    'a chapter of 2 MB',
+    1000,
+    long.map(({ took }) => took),
+  );
+  report(
+    "the page's thread held up by it",
+    100,
+    long.map(({ held }) => held),
+  );
 
   console.log(`${'ms'.padEnd(60)}median  worst  limit`);
-  for (const [what, ...times] of rows) console.log(what.padEnd(58), ...times.map((time) => time.toFixed(1).padStart(6)));
+  for (const [what, ...times] of rows)
+    console.log(what.padEnd(58), ...times.map((time) => time.toFixed(1).padStart(6)));
 });
 
 function measureNovel(page: Page) {
@@ -59,9 +96,11 @@ function measureNovel(page: Page) {
     const first = await timed(worker.section(5));
 
     const firstHits = await timed(worker.search('Anna Pávlovna', 1).next());
-    const searched = await timed((async () => {
-      for await (const _ of worker.search('no such words', 2));
-    })());
+    const searched = await timed(
+      (async () => {
+        for await (const _ of worker.search('no such words', 2));
+      })(),
+    );
 
     const during: number[] = [];
     for await (const event of worker.search('no such words', 3)) {

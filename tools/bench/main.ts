@@ -29,14 +29,18 @@ if (!corpus) {
   console.error('The books to measure with are missing.');
   process.exit(1);
 }
-await measureInBrowser(4190, async (browser, origin) => {
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 2 });
-  page.on('pageerror', (error) => console.error(error));
-  const body = Buffer.from(corpusBook('books/war-and-peace.epub'));
-  await page.route('**/book.epub', (route) => route.fulfill({ body }));
-  await page.goto(origin);
-  print(await measure(page));
-}, pages);
+await measureInBrowser(
+  4190,
+  async (browser, origin) => {
+    const page = await browser.newPage({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 2 });
+    page.on('pageerror', (error) => console.error(error));
+    const body = Buffer.from(corpusBook('books/war-and-peace.epub'));
+    await page.route('**/book.epub', (route) => route.fulfill({ body }));
+    await page.goto(origin);
+    print(await measure(page));
+  },
+  pages,
+);
 process.exit(0);
 
 async function measure(page: Page): Promise<Figure[]> {

@@ -17,7 +17,11 @@ import { Reading } from './reading.ts';
 
 const view = { width: 390, height: 844 };
 const paint = PaintSpec.fromTheme('white', 2);
-const noImages = () => new ImageStore(async () => undefined, async () => undefined);
+const noImages = () =>
+  new ImageStore(
+    async () => undefined,
+    async () => undefined,
+  );
 
 let bytes: Uint8Array<ArrayBuffer>;
 let book: BookDocument;

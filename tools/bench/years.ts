@@ -102,8 +102,14 @@ async function measureStart(...contexts: readonly BrowserContext[]): Promise<voi
   console.log(`\nmilliseconds of a start, ${slowdown} times slowed`.padEnd(60), 'ten years  empty');
   const print = (name: string, figures: readonly number[][]) =>
     console.log(name.padEnd(58), ...figures.map((times) => quick(times).toFixed(0).padStart(7)));
-  print('until the first screen shows', costs.map(({ shown }) => shown));
-  print('of the page’s thread, which other programs don’t add to', costs.map(({ busy }) => busy));
+  print(
+    'until the first screen shows',
+    costs.map(({ shown }) => shown),
+  );
+  print(
+    'of the page’s thread, which other programs don’t add to',
+    costs.map(({ busy }) => busy),
+  );
 }
 
 /** Gives the milliseconds that the page's thread has worked since the page was loaded. */

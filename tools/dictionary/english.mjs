@@ -11,13 +11,19 @@ const labels = { n: 'n. ', v: 'v. ', a: 'adj. ', r: 'adv. ' };
 export function englishRows() {
   const rows = new Map(); // word -> { translation, byHand } or { lemma }
   for (const word of translatedWords()) {
-    const translation = translate(word).map(({ pos, list }) => labels[pos] + list.join('；')).join('\n');
+    const translation = translate(word)
+      .map(({ pos, list }) => labels[pos] + list.join('；'))
+      .join('\n');
     if (translation) rows.set(word, { translation });
   }
   for (const [spellings, translation] of handWritten) {
     for (const word of spellings) rows.set(word, { translation, byHand: true });
   }
-  const forms = inflectionsOf([...rows.keys()], (word) => rows.has(word), (word) => partsOfSpeech(word, rows));
+  const forms = inflectionsOf(
+    [...rows.keys()],
+    (word) => rows.has(word),
+    (word) => partsOfSpeech(word, rows),
+  );
   addDerived(rows, forms);
   addForms(rows, forms);
   joinCapitalised(rows);
@@ -55,11 +61,23 @@ function fromAdjective(word, rows) {
   if (!stem) return undefined;
   const adjectives = [stem, stem.replace(/i$/, 'y'), `${stem}e`, `${stem}le`, stem.replace(/al$/, '')];
   for (const adjective of adjectives) {
-    const line = rows.get(adjective)?.translation?.split('\n').find((each) => each.startsWith(labels.a));
-    const meanings = line?.slice(labels.a.length).split('；').filter((meaning) => /^[^（）…]{2,}的$/.test(meaning));
+    const line = rows
+      .get(adjective)
+      ?.translation?.split('\n')
+      .find((each) => each.startsWith(labels.a));
+    const meanings = line
+      ?.slice(labels.a.length)
+      .split('；')
+      .filter((meaning) => /^[^（）…]{2,}的$/.test(meaning));
     if (!meanings?.length) continue;
     const [label, end] = ending === 'ly' ? [labels.r, '地'] : [labels.n, ''];
-    return label + meanings.slice(0, 3).map((meaning) => meaning.slice(0, -1) + end).join('；');
+    return (
+      label +
+      meanings
+        .slice(0, 3)
+        .map((meaning) => meaning.slice(0, -1) + end)
+        .join('；')
+    );
   }
   return undefined;
 }
@@ -149,7 +167,9 @@ function chooseExamples(rows) {
   for (const [en, zh] of examples) {
     // "May I come in?" is no sentence about May.
     const begin = en.replace(/^[A-Z](?=[a-z])/, (letter) => letter.toLowerCase());
-    const words = begin.match(/[A-Za-z]+(?:['-][A-Za-z]+)*/g).map((word) => (rows.has(word) ? word : word.toLowerCase()));
+    const words = begin
+      .match(/[A-Za-z]+(?:['-][A-Za-z]+)*/g)
+      .map((word) => (rows.has(word) ? word : word.toLowerCase()));
     for (const word of new Set(words.map((each) => rows.get(each)?.lemma ?? each))) {
       const known = chosen.get(word) ?? [];
       if (rows.get(word)?.translation && known.length < 2) chosen.set(word, [...known, { en, zh }]);

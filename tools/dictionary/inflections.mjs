@@ -42,10 +42,14 @@ export function inflectionsOf(words, isWord, usesOf) {
       if (isRegular(withEnding(word, 'ed'), 'v')) add(withEnding(word, 'ed'), word, 'v', '过去式或过去分词');
     }
     const isPlural = word.endsWith('s') && isWord(word.slice(0, -1));
-    if (/[^m]man$/.test(word) && !noCompound.has(word.toLowerCase())) add(`${word.slice(0, -3)}men`, word, 'n', '复数', true);
+    if (/[^m]man$/.test(word) && !noCompound.has(word.toLowerCase()))
+      add(`${word.slice(0, -3)}men`, word, 'n', '复数', true);
     if (seen.n && !isPlural && isRegular(plural, 'n')) add(plural, word, 'n', '复数');
     if (seen.a && isShort(word)) {
-      for (const [ending, name] of [['er', '比较级'], ['est', '最高级']]) {
+      for (const [ending, name] of [
+        ['er', '比较级'],
+        ['est', '最高级'],
+      ]) {
         const form = withEnding(word, ending);
         // "Easter" and "Homer" have nothing to do with "east" and "home".
         if (!isWord(form) && !isWord(form[0].toUpperCase() + form.slice(1))) add(form, word, 'a', name);

@@ -12,7 +12,11 @@ const book = testBook(
     `<p><ruby>漢<rt>かん</rt></ruby>字。</p><pre>a\n  b</pre>
       <svg xmlns="http://www.w3.org/2000/svg"><text>The picture</text></svg>`,
   ],
-  [['One', '0.xhtml#a'], ['Two', '1.xhtml'], ['Three', '2.xhtml']],
+  [
+    ['One', '0.xhtml#a'],
+    ['Two', '1.xhtml'],
+    ['Three', '2.xhtml'],
+  ],
 );
 
 test('a broken book is read as far as it goes, or refused with its reason', () => {

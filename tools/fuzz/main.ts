@@ -74,7 +74,9 @@ async function watchCases(): Promise<void> {
 
 /** Has a process read from one seed on, until it is done or a case ends it. Answers the seed to go on with. */
 function watchProcess(
-  first: number, end: number, onCase: (outcome: { result: string; seconds: number }) => void,
+  first: number,
+  end: number,
+  onCase: (outcome: { result: string; seconds: number }) => void,
 ): Promise<number> {
   return new Promise((resolve) => {
     const child = fork(fileURLToPath(import.meta.url), [String(first), String(end)], {

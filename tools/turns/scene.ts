@@ -203,7 +203,10 @@ export class Scene {
   }
 
   private async _layOutPages(pageSize: { width: number; height: number }, rtl: boolean): Promise<Picture[]> {
-    const body = `<h2>Chapter One</h2>${prose.map((text) => `<p>${text}</p>`).join('').repeat(8)}`;
+    const body = `<h2>Chapter One</h2>${prose
+      .map((text) => `<p>${text}</p>`)
+      .join('')
+      .repeat(8)}`;
     const book = BookDocument.open(testBook([body]));
     const spec = LayoutSpec.fromSettings(new ReaderSettings(), pageSize, { ...book.info, rtl });
     const model = book.section(0);

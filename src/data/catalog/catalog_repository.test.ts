@@ -41,7 +41,10 @@ test.each<[(repository: HttpCatalogRepository) => Promise<unknown>, string]>([
   const client = new HttpClient(async (request) => {
     const { pathname, search } = new URL(request.url);
     asked = `${request.method} ${pathname.replace('/api/app/v1/', '')}${search} ${await request.text()}`.trim();
-    expect([request.credentials, request.headers.get('authorization')]).toEqual(['omit', expect.stringMatching(/^Bearer /)]);
+    expect([request.credentials, request.headers.get('authorization')]).toEqual([
+      'omit',
+      expect.stringMatching(/^Bearer /),
+    ]);
     return succeeded({});
   });
   await call(connect({ client }).repository);
@@ -52,7 +55,10 @@ test('a batch whose reply was lost takes effect once', async () => {
   const { repository, service } = connect();
   const group = await repository.createGroup('Next', 'client-1');
   expect(await repository.createGroup('Next', 'client-1')).toEqual(group);
-  const ops = [new ShelfOp('add', { bookIds: ['101', '102'] }), new ShelfOp('move', { bookIds: ['102'], groupId: group.id })];
+  const ops = [
+    new ShelfOp('add', { bookIds: ['101', '102'] }),
+    new ShelfOp('move', { bookIds: ['102'], groupId: group.id }),
+  ];
   service.disturb('/api/app/v1/shelf/ops', unanswered);
   await expect(repository.submitOps(ops, 'key')).rejects.toThrow('could not be reached');
   await repository.submitOps([new ShelfOp('remove', { bookIds: ['101'] })], 'other key');
@@ -60,7 +66,9 @@ test('a batch whose reply was lost takes effect once', async () => {
 
   const shelf = await repository.fetchShelf();
   expect(shelf.items.map(({ book, groupId }) => [book.title, groupId])).toEqual([['The Happy Prince', group.id]]);
-  await expect(repository.submitOps([new ShelfOp('add', { bookIds: ['9'] })], 'third')).rejects.toMatchObject({ code: 10305 });
+  await expect(repository.submitOps([new ShelfOp('add', { bookIds: ['9'] })], 'third')).rejects.toMatchObject({
+    code: 10305,
+  });
   expect(await repository.setFinished('102', true)).toBeInstanceOf(Date);
   expect(await repository.setFinished('102', false)).toBeUndefined();
 });
@@ -73,8 +81,12 @@ test('an empty id never addresses the collection above it', async () => {
 
 test('ids beyond what a number holds arrive whole, in texts only where they stand alone', async () => {
   const { repository, service } = connect();
-  const reply = '{"code":0,"data":{"id":9007199254740993,"note":"no. 9007199254740993 \\"7","share":0.5000000000000001,"n":[12]}}';
-  service.disturb('/api/app/v1/books/7', replaced(() => new Response(reply)));
+  const reply =
+    '{"code":0,"data":{"id":9007199254740993,"note":"no. 9007199254740993 \\"7","share":0.5000000000000001,"n":[12]}}';
+  service.disturb(
+    '/api/app/v1/books/7',
+    replaced(() => new Response(reply)),
+  );
   expect(await repository.book('7')).toEqual({
     id: '9007199254740993',
     note: 'no. 9007199254740993 "7',
@@ -93,7 +105,9 @@ test('the edition without a catalogue asks for dictionary packs and nothing else
 
 test('the last discover home is there for this reader, in another size if need be', async () => {
   const { repository, service, session, device } = connect();
-  service.on('GET', '/api/app/v1/discover/home', ({ url }) => succeeded({ size: url.searchParams.get('recommend_size') }));
+  service.on('GET', '/api/app/v1/discover/home', ({ url }) =>
+    succeeded({ size: url.searchParams.get('recommend_size') }),
+  );
   await repository.discoverHome('', undefined, 6);
   await repository.discoverHome('', undefined, 9);
   expect(device.stored.preferences.has(`vuna.home.owner.v1.${session.scope.userId}.en.2.recommend.9`)).toBe(true);
@@ -122,9 +136,14 @@ test('files come with credentials from the service itself only, and tell how far
   expect([new TextDecoder().decode(bytes), progress]).toEqual(['words', [[5, 5]]]);
   await repository.downloadTo(`${elsewhere.origin}/pack.gz`, (chunks) => device.files.write('support', 'pack', chunks));
   expect(await device.files.readText('support', 'pack')).toBe('words');
-  expect(seen).toEqual([['Bearer', null], [null, null]]);
+  expect(seen).toEqual([
+    ['Bearer', null],
+    [null, null],
+  ]);
 
-  const failures = ['/moved', '/gone', '/expired'].map((path) => repository.downloadBytes(`${elsewhere.origin}${path}`));
+  const failures = ['/moved', '/gone', '/expired'].map((path) =>
+    repository.downloadBytes(`${elsewhere.origin}${path}`),
+  );
   await expect(failures[0]).rejects.toMatchObject({ code: 302, message: '词典下载失败（HTTP 302）' });
   await expect(failures[1]).rejects.toMatchObject({ code: 410 });
   await expect(failures[2]).rejects.toThrow(ResourceAuthorizationException);

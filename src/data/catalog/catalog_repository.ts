@@ -217,7 +217,11 @@ export class HttpCatalogRepository {
     scope.check(session);
   }
 
-  private async _object(method: HttpRequest['method'], path: string[], options?: ServiceCallOptions): Promise<JsonObject> {
+  private async _object(
+    method: HttpRequest['method'],
+    path: string[],
+    options?: ServiceCallOptions,
+  ): Promise<JsonObject> {
     return asObject(await this._call(method, path, options)) ?? {};
   }
 
@@ -237,7 +241,10 @@ export class HttpCatalogRepository {
   }
 }
 
-async function* counted(response: HttpResponse, onProgress?: DownloadProgress): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+async function* counted(
+  response: HttpResponse,
+  onProgress?: DownloadProgress,
+): AsyncGenerator<Uint8Array<ArrayBuffer>> {
   let received = 0;
   for await (const chunk of response.chunks()) {
     received += chunk.length;

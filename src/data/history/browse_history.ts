@@ -55,7 +55,9 @@ export class BrowseHistory extends AccountHistory<BrowseEntry> {
   }
 
   protected override _decode(items: readonly unknown[]): readonly BrowseEntry[] {
-    return objectsOf(items).map(BrowseEntry.fromJson).filter(({ id }) => id !== '');
+    return objectsOf(items)
+      .map(BrowseEntry.fromJson)
+      .filter(({ id }) => id !== '');
   }
 
   protected override _encode(entry: BrowseEntry): unknown {

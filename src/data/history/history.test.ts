@@ -50,13 +50,16 @@ test('each book is listed once a day, the latest first, and the oldest visits go
   ]);
 });
 
-test.each(['Asia/Shanghai', 'America/New_York'])('a visit on the edge of a month counts for that month in %s', (zone) => {
-  vi.stubEnv('TZ', zone);
-  for (const time of [new Date(2026, 2, 1, 0, 30), new Date(2026, 2, 31, 23, 30)]) {
-    const entry = BrowseEntry.fromJson(new BrowseEntry('a', '', '', '', time).toJson());
-    expect(distinctBooksInMonth([entry], new Date(2026, 2, 15))).toBe(1);
-  }
-});
+test.each(['Asia/Shanghai', 'America/New_York'])(
+  'a visit on the edge of a month counts for that month in %s',
+  (zone) => {
+    vi.stubEnv('TZ', zone);
+    for (const time of [new Date(2026, 2, 1, 0, 30), new Date(2026, 2, 31, 23, 30)]) {
+      const entry = BrowseEntry.fromJson(new BrowseEntry('a', '', '', '', time).toJson());
+      expect(distinctBooksInMonth([entry], new Date(2026, 2, 15))).toBe(1);
+    }
+  },
+);
 
 test('the last ten searches are kept, each once and trimmed', async () => {
   const { searches, session, stored } = await open();

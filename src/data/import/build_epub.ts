@@ -71,7 +71,10 @@ ${entries.join('\n')}
 }
 
 function chapterDocument({ title, text }: TxtChapter, lang: string): string {
-  const paragraphs = text.split(/\n+/).map((line) => line.trim()).filter((line) => line !== '');
+  const paragraphs = text
+    .split(/\n+/)
+    .map((line) => line.trim())
+    .filter((line) => line !== '');
   return `<?xml version="1.0" encoding="utf-8"?>
 <!DOCTYPE html>
 <html xmlns="http://www.w3.org/1999/xhtml" xml:lang="${escapeXml(lang || 'en')}">

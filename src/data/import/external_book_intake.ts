@@ -69,7 +69,8 @@ export class ExternalBookIntake extends ChangeNotifier {
     const listed = await this._ask('takePending');
     const files = (Array.isArray(listed) ? listed : []).flatMap((entry: unknown) => {
       const { id, name, path, error } = asObject(entry) ?? {};
-      if (typeof id !== 'string' || typeof name !== 'string' || typeof path !== 'string' || this._seen.has(id)) return [];
+      if (typeof id !== 'string' || typeof name !== 'string' || typeof path !== 'string' || this._seen.has(id))
+        return [];
       this._seen.add(id);
       return [new IncomingBookFile(id, name, path, typeof error === 'string' ? error : undefined)];
     });

@@ -14,7 +14,4 @@ export interface ImportRequest<J extends ImportJob = ImportJob> {
 }
 
 /** A refusal is a `FormatError` whose message the reader sees; anything else went wrong unexpectedly. */
-export type ImportReply =
-  | { readonly value: unknown }
-  | { readonly refusal: string }
-  | { readonly failure: string };
+export type ImportReply = { readonly value: unknown } | { readonly refusal: string } | { readonly failure: string };

@@ -43,7 +43,10 @@ export function bookImportErrorText(message: string, english: boolean): string {
 const englishTexts = new Map(
   Object.entries({
     'The file is empty.': ['文件内容为空'],
-    'The file exceeds 64 MB. Choose a smaller EPUB or TXT file.': ['文件超过 64 MB', '文件超过 64 MB，请选择较小的 EPUB 或 TXT'],
+    'The file exceeds 64 MB. Choose a smaller EPUB or TXT file.': [
+      '文件超过 64 MB',
+      '文件超过 64 MB，请选择较小的 EPUB 或 TXT',
+    ],
     'The TXT file contains binary data.': ['TXT 文件含有二进制内容'],
     'The TXT file has no text.': ['TXT 内容为空'],
     'The file has changed. Choose it again.': ['导入文件已变更，请重新选择'],

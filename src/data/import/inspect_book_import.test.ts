@@ -21,7 +21,11 @@ test('tells what a book is, from its package or from its name', async () => {
   const nameless = await inspect('Moby.Dick.epub', epubWith({ 'OEBPS/book.opf': silent }));
   expect(nameless).toMatchObject({ title: 'Moby.Dick', author: '导入书籍', lang: 'en' });
   expect(importedBookAuthorForDisplay(nameless.author, true)).toBe('Unknown author');
-  expect(await inspect('西游记.txt', '第一回\n灵根育孕源流出')).toMatchObject({ title: '西游记', author: '导入书籍', lang: 'zh' });
+  expect(await inspect('西游记.txt', '第一回\n灵根育孕源流出')).toMatchObject({
+    title: '西游记',
+    author: '导入书籍',
+    lang: 'zh',
+  });
   const { sha256 } = await inspect('abc.txt', 'abc');
   expect(sha256).toBe('ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad');
 });
@@ -40,28 +44,43 @@ test.each<[string, string, Uint8Array<ArrayBuffer> | string, string, string]>([
   ['no extension', 'book', epubWith(), ...anotherFormat],
   ['a document', 'book.docx', epubWith(), ...anotherFormat],
   [
-    'a Kindle book', 'book.azw3', epubWith(), '这是 Kindle 格式，请到原站下载 EPUB 版本',
+    'a Kindle book',
+    'book.azw3',
+    epubWith(),
+    '这是 Kindle 格式，请到原站下载 EPUB 版本',
     'This is a Kindle file. Download the EPUB version from the site instead.',
   ],
   [
-    'a picture called a text', 'a.txt', new Uint8Array([65, 0, 66]), 'TXT 文件含有二进制内容',
+    'a picture called a text',
+    'a.txt',
+    new Uint8Array([65, 0, 66]),
+    'TXT 文件含有二进制内容',
     'The TXT file contains binary data.',
   ],
   ['a blank text', 'a.txt', ' \n\n ', 'TXT 内容为空', 'The TXT file has no text.'],
   [
-    'a text in no known encoding', 'a.txt', new Uint8Array([0x81, 0x20, 0x41]), 'TXT 编码暂不支持（目前支持 UTF-8 / GBK）',
+    'a text in no known encoding',
+    'a.txt',
+    new Uint8Array([0x81, 0x20, 0x41]),
+    'TXT 编码暂不支持（目前支持 UTF-8 / GBK）',
     'Could not save the book. Try again.',
   ],
   ['no archive', 'a.epub', 'PK and nothing more', 'EPUB 文件损坏或格式不支持', damaged],
   ['an archive cut in half', 'a.epub', epubWith().slice(0, 400), 'EPUB 文件损坏或格式不支持', damaged],
   ['an archive of something else', 'a.epub', archiveOf({ 'a.txt': 'text' }), '文件不是有效的 EPUB', damaged],
   [
-    'a book without a container', 'a.epub', archiveOf({ mimetype: 'application/epub+zip', 'a.opf': '' }),
-    '文件不是有效的 EPUB', damaged,
+    'a book without a container',
+    'a.epub',
+    archiveOf({ mimetype: 'application/epub+zip', 'a.opf': '' }),
+    '文件不是有效的 EPUB',
+    damaged,
   ],
   ['a book in no order', 'a.epub', epubWith({ 'OEBPS/book.opf': '<package/>' }), '文件不是有效的 EPUB', damaged],
   [
-    'a locked file', 'a.epub', withField(epubWith(), chapter, 'flags', 1), '暂不支持加密 EPUB',
+    'a locked file',
+    'a.epub',
+    withField(epubWith(), chapter, 'flags', 1),
+    '暂不支持加密 EPUB',
     'Encrypted EPUB files are unsupported.',
   ],
   ['a way out of the book', 'a.epub', epubWith({ 'a/../../evil.xhtml': '' }), ...invalidPath],
@@ -69,22 +88,34 @@ test.each<[string, string, Uint8Array<ArrayBuffer> | string, string, string]>([
   ['a drive', 'a.epub', epubWith({ 'C:\\x': '' }), ...invalidPath],
   ['two files of one name', 'a.epub', epubWith({ 'OEBPS\\c1.xhtml': '' }), ...invalidPath],
   [
-    'a link', 'a.epub', withField(epubWith(), chapter, 'attributes', 0xa1ff0000), 'EPUB 包含不支持的链接文件',
+    'a link',
+    'a.epub',
+    withField(epubWith(), chapter, 'attributes', 0xa1ff0000),
+    'EPUB 包含不支持的链接文件',
     'The EPUB contains an invalid path or link.',
   ],
   [
-    'another compression', 'a.epub', withField(epubWith(), chapter, 'method', 12), 'EPUB 压缩格式不支持',
+    'another compression',
+    'a.epub',
+    withField(epubWith(), chapter, 'method', 12),
+    'EPUB 压缩格式不支持',
     'The EPUB uses an unsupported compression format.',
   ],
   ['a wrong checksum', 'a.epub', withField(epubWith(), chapter, 'crc', 1), 'EPUB 内容校验失败', damaged],
   ['more than declared', 'a.epub', withField(epubWith(), chapter, 'size', 5), 'EPUB 解压内容超过声明大小', damaged],
   ['less than declared', 'a.epub', withField(epubWith(), chapter, 'size', 5000), 'EPUB 内容校验失败', damaged],
   [
-    'one huge file', 'a.epub', withField(epubWith(), chapter, 'size', (32 << 20) + 1), 'EPUB 解压后过大',
+    'one huge file',
+    'a.epub',
+    withField(epubWith(), chapter, 'size', (32 << 20) + 1),
+    'EPUB 解压后过大',
     'The unpacked EPUB is too large.',
   ],
   [
-    'protection', 'a.epub', epubWith({ 'META-INF/encryption.xml': '<encryption/>' }), '这本 EPUB 受版权保护（DRM），暂不支持',
+    'protection',
+    'a.epub',
+    epubWith({ 'META-INF/encryption.xml': '<encryption/>' }),
+    '这本 EPUB 受版权保护（DRM），暂不支持',
     'This EPUB is DRM-protected and cannot be imported.',
   ],
 ])('refuses %s in both languages', async (_, fileName, content, chinese, english) => {

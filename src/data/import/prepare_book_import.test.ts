@@ -41,7 +41,12 @@ test.each([
     'headings in both languages',
     'Before it all\r\n  第十二章 归来 \r\none & only\r\n\r\ntwo\x07\r\n第三回 不是标题。\r\n' +
       'CHAPTER IV\r\nthree\nchapter iv\n楔子\n尾声\nfour',
-    ['卷首|Before it all', '第十二章 归来|one &amp; only|two|第三回 不是标题。', 'CHAPTER IV|three|chapter iv', '尾声|four'],
+    [
+      '卷首|Before it all',
+      '第十二章 归来|one &amp; only|two|第三回 不是标题。',
+      'CHAPTER IV|three|chapter iv',
+      '尾声|four',
+    ],
   ],
   ['no heading', `${long}\n \n`.repeat(4), [`第1节|${long}|${long}`, `第2节|${long}|${long}`]],
   ['Chinese of old systems', gbk(0xb5, 0xda, 0xd2, 0xbb, 0xd5, 0xc2, 10, 0xca, 0xe9), ['第一章|书']],

@@ -24,7 +24,12 @@ test('a book is downloaded once, again when its file is gone, and kept while it 
   const downloads = () => service.log.filter(({ path }) => path === filePath).length;
 
   const book = await library.ensureDownloaded(alice, undefined, { onProgress: (fraction) => progress.push(fraction) });
-  expect(book).toMatchObject({ relPath: 'books/101.epub', downloaded: true, onShelf: false, titleZh: '爱丽丝梦游仙境' });
+  expect(book).toMatchObject({
+    relPath: 'books/101.epub',
+    downloaded: true,
+    onShelf: false,
+    titleZh: '爱丽丝梦游仙境',
+  });
   expect(progress.at(-1)).toBe(1);
   expect(BookDocument.open(await device.files.read('documents', book.relPath)).info.title).toBe(book.title);
   await library.ensureDownloaded(alice);
@@ -86,6 +91,7 @@ test('ids that are no file names are refused before any request, and so is all i
   await expect(closed.downloadBook(detail)).rejects.toThrow('阅读版不提供官方书籍下载');
   expect(service.log).toEqual([]);
   expect([repository.resolveUrl('/c/1.png'), repository.resolveUrl('https://a.test/1')]).toEqual([
-    'http://service.test/c/1.png', 'https://a.test/1',
+    'http://service.test/c/1.png',
+    'https://a.test/1',
   ]);
 });

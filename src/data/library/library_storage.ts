@@ -168,7 +168,9 @@ function decodeDownloads(json: unknown): ReadonlyMap<string, string> {
 
 function decodeImports(json: unknown, skipped: () => void): readonly LocalShelfEntry[] {
   if (!Array.isArray(json)) throw new TypeError('A list of books was expected.');
-  const entries = objectsOf(json).map(LocalShelfEntry.fromJson).filter(({ id, relPath }) => id && relPath);
+  const entries = objectsOf(json)
+    .map(LocalShelfEntry.fromJson)
+    .filter(({ id, relPath }) => id && relPath);
   if (entries.length < json.length) skipped();
   return entries;
 }

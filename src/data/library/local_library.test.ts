@@ -82,17 +82,20 @@ test.each(Object.keys(edits).flatMap((name) => (['fail', 'stop'] as const).map((
   },
 );
 
-test.each(['fail', 'stop'] as const)('the guide comes at the first or second start, should a write %s', async (kind) => {
-  await atEveryStep(kind, async (faults) => {
-    const device = new FakeDevice(faults);
-    (await openLocalLibrary(device)).dispose();
-    const next = device.restart();
-    const library = await openLocalLibrary(next);
-    expect(library.books.map(({ id }) => id)).toEqual([userGuideId]);
-    await expectSoundFiles(library, next);
-    library.dispose();
-  });
-});
+test.each(['fail', 'stop'] as const)(
+  'the guide comes at the first or second start, should a write %s',
+  async (kind) => {
+    await atEveryStep(kind, async (faults) => {
+      const device = new FakeDevice(faults);
+      (await openLocalLibrary(device)).dispose();
+      const next = device.restart();
+      const library = await openLocalLibrary(next);
+      expect(library.books.map(({ id }) => id)).toEqual([userGuideId]);
+      await expectSoundFiles(library, next);
+      library.dispose();
+    });
+  },
+);
 
 test('the guide follows the app, keeps its place, and comes back only when asked', async () => {
   const device = new FakeDevice();

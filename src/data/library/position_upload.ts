@@ -50,11 +50,13 @@ export class PositionUpload {
     this._stopTimer();
     const operation = owner.operation();
     // After the last upload for the same account, which a change of accounts may have left under way.
-    const run = this._queue.run([owner.id!], () => this._upload(operation)).finally(() => {
-      if (this._run !== run) return;
-      this._run = undefined;
-      this.schedule();
-    });
+    const run = this._queue
+      .run([owner.id!], () => this._upload(operation))
+      .finally(() => {
+        if (this._run !== run) return;
+        this._run = undefined;
+        this.schedule();
+      });
     this._run = run;
     return run;
   }

@@ -34,6 +34,7 @@ export function groupNamed(groups: readonly ShelfGroupInfo[], name: string, newI
 export function renamed(groups: readonly ShelfGroupInfo[], id: string, name: string): readonly ShelfGroupInfo[] {
   if (!groups.some((group) => group.id === id)) throw new LibraryOfflineException('分组不存在');
   const newName = checkGroupName(name);
-  if (groups.some((group) => group.id !== id && group.name === newName)) throw new LibraryOfflineException('组名已存在');
+  if (groups.some((group) => group.id !== id && group.name === newName))
+    throw new LibraryOfflineException('组名已存在');
   return groups.map((group) => (group.id === id ? group.copyWith({ name: newName }) : group));
 }

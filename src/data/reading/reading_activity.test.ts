@@ -34,7 +34,13 @@ test('a day shows what was added to the rounds on it, and a score weighted by th
   ];
   const seconds = new Map([
     ['a', new Map([['2026-03-10', 50]])],
-    ['b', new Map([['2026-03-07', 5], ['2026-03-10', 10]])],
+    [
+      'b',
+      new Map([
+        ['2026-03-07', 5],
+        ['2026-03-10', 10],
+      ]),
+    ],
     ['c', new Map([['2026-03-10', 99]])],
   ]);
   const activity = buildReadingActivity(seconds, rounds, metricDays, { days: 4, now });

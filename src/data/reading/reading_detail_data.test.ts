@@ -30,7 +30,10 @@ test.each([
   vi.stubEnv('TZ', zone);
   expect(new Date(2025, 0, 1).getTimezoneOffset()).toBe(offset);
   const data = details([second(), first()], { '2025-03-07': 80, '2025-03-06': 30 });
-  expect([...data.dailySecondsForRound('1')]).toEqual([['2025-03-07', 60], ['2025-03-06', 30]]);
+  expect([...data.dailySecondsForRound('1')]).toEqual([
+    ['2025-03-07', 60],
+    ['2025-03-06', 30],
+  ]);
   expect([...data.dailySecondsForRound('2')]).toEqual([['2025-03-07', 20]]);
   const days = data.filterByRound('2').activity(false, true);
   expect(days.map(({ date, seconds }) => [readingRoundDateLabel(date, true), seconds])).toEqual([['2025-03-07', 20]]);
@@ -41,7 +44,13 @@ const readLater = new ReadingMetricDay({ roundId: '1', day: '2025-03-15' });
 
 test.each<[string, ReadingRound[], Record<string, number>, ReadingMetricDay[], number[]]>([
   ['no activity: the earlier round has it all', [first(idle), second(idle)], { '2025-03-07': 80 }, [], [80, 0]],
-  ['characters count without seconds', [first({ ...idle, storedReadChars: 100 }), second()], { '2025-03-07': 80 }, [], [40, 40]],
+  [
+    'characters count without seconds',
+    [first({ ...idle, storedReadChars: 100 }), second()],
+    { '2025-03-07': 80 },
+    [],
+    [40, 40],
+  ],
   ['a day outside all rounds is the last one’s', [first(), second()], { '2025-03-15': 7, '2025-03-01': 1 }, [], [0, 8]],
   ['a metric day tells that a round was read', [first(), second()], { '2025-03-15': 8 }, [readLater], [8, 0]],
   ['what is no day belongs to no round', [first(), second()], { soon: 5, '2025-02-31': 5 }, [], [0, 0]],

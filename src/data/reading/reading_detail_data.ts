@@ -57,7 +57,10 @@ export class ReadingDetailData {
     const timedDays = [...this.secondsByDay].filter(([, seconds]) => seconds > 0);
     const days = new Set([...timedDays.map(([day]) => day), ...metricDays.map(({ day }) => day)]);
     const today = dayKey(new Date());
-    const dates = [...days].filter((day) => day <= today).sort().flatMap((day) => parseDayKey(day) ?? []);
+    const dates = [...days]
+      .filter((day) => day <= today)
+      .sort()
+      .flatMap((day) => parseDayKey(day) ?? []);
     // Time may have been counted without a round.
     const counted = this.rounds.length > 0 ? this.rounds : [new ReadingRound({ bookKey: this.bookKey })];
     return activityOn(dates, new Map([[this.bookKey, this.secondsByDay]]), counted, metricDays).filter(
@@ -105,7 +108,9 @@ export class ReadingDetailData {
       ...sumCounts([round]),
       autonomy: readingAutonomy(round.readChars, round.translatedChars, round.wordLookups),
       label: `${date.getMonth() + 1}/${date.getDate()}`,
-      detailTitle: english ? `Round ${index + 1} (${dateLabel}) · Details` : `第 ${index + 1} 轮（${dateLabel}）· 数据详情`,
+      detailTitle: english
+        ? `Round ${index + 1} (${dateLabel}) · Details`
+        : `第 ${index + 1} 轮（${dateLabel}）· 数据详情`,
       elementKey: `reading-chart-round-${round.id}`,
     };
   }

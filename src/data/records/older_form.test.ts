@@ -36,7 +36,12 @@ const time = '2025-03-07T08:00:00.000Z';
 const round = { device_id: 'd', revision: 4, started_at: time, updated_at: time, read_chars: 7, active_seconds: 60 };
 const day = { device_id: 'd', day: '2025-03-07', read_chars: 110, active_seconds: 60 };
 const note = { cfi: 'c', quote: 'q', created_at: time };
-const words = Array.from({ length: 120 }, (_, i) => ({ id: `local_${i}`, surface: `w${i}`, gloss: '义', created_at: time }));
+const words = Array.from({ length: 120 }, (_, i) => ({
+  id: `local_${i}`,
+  surface: `w${i}`,
+  gloss: '义',
+  created_at: time,
+}));
 const storeOf = (storage: DeviceStorage, session: SessionManager) =>
   new ReadingLearningStore({ localOnly: true, session, storage });
 const textOf = (items: readonly object[], key: string) =>
@@ -60,7 +65,10 @@ const olderForms: readonly OlderForm[] = [
     change: (storage, session) => storeOf(storage, session).recordRead('imp_1', [range(1, 1, 50, 120)], 5),
     async read(storage, session) {
       const store = storeOf(storage, session);
-      const rounds = [...(await store.listRounds({ bookKey: 'imp_1' })), ...(await store.listRounds({ bookKey: 'imp_2' }))];
+      const rounds = [
+        ...(await store.listRounds({ bookKey: 'imp_1' })),
+        ...(await store.listRounds({ bookKey: 'imp_2' })),
+      ];
       return [
         rounds.map(({ id, revision, activeSeconds, readChars, translatedChars }) =>
           [id, revision, activeSeconds, readChars, translatedChars].join(' '),
@@ -92,7 +100,12 @@ const olderForms: readonly OlderForm[] = [
   },
   {
     name: 'bookmarks',
-    stored: { 'vuna.bookmarks.v2': [{ id: 'a', cfi: '1', created_at: '2025-03-07T08:00:00' }, { id: 'b', cfi: '2' }] },
+    stored: {
+      'vuna.bookmarks.v2': [
+        { id: 'a', cfi: '1', created_at: '2025-03-07T08:00:00' },
+        { id: 'b', cfi: '2' },
+      ],
+    },
     book: '.imp_1',
     change: (storage, session) => new LocalBookmarkStore(storage, session).remove('imp_1', 'b'),
     read: async (storage, session) => textOf(await new LocalBookmarkStore(storage, session).list('imp_1'), 'cfi'),
@@ -100,7 +113,12 @@ const olderForms: readonly OlderForm[] = [
   },
   {
     name: 'excerpts',
-    stored: { 'vuna.excerpts.v2': [{ id: 'local:en:A.', surface: 'A.' }, { id: 'local:en:B.', surface: 'B.' }] },
+    stored: {
+      'vuna.excerpts.v2': [
+        { id: 'local:en:A.', surface: 'A.' },
+        { id: 'local:en:B.', surface: 'B.' },
+      ],
+    },
     book: '.imp_1',
     change: (storage, session) => new LocalExcerptStore(storage, session).remove('imp_1', 'local:en:A.'),
     read: async (storage, session) => textOf(await new LocalExcerptStore(storage, session).list('imp_1'), 'surface'),
@@ -108,7 +126,9 @@ const olderForms: readonly OlderForm[] = [
   },
   {
     name: 'words',
-    stored: { 'vuna.reader.vocab.v1': [...words, { id: 'e', surface: 'A.', entry_type: 'sentence', book_id: 'imp_1' }] },
+    stored: {
+      'vuna.reader.vocab.v1': [...words, { id: 'e', surface: 'A.', entry_type: 'sentence', book_id: 'imp_1' }],
+    },
     async change(storage, session) {
       const vocabulary = new LocalVocabRepository(session, storage);
       await vocabulary.delete('local_1');
@@ -149,7 +169,12 @@ const olderForms: readonly OlderForm[] = [
   },
   {
     name: 'drafts that wait for the service',
-    stored: { 'vuna.vocab.pending.v2': [{ id: '1', draft: { surface: 'a' } }, { id: '2', draft: { surface: 'b' } }] },
+    stored: {
+      'vuna.vocab.pending.v2': [
+        { id: '1', draft: { surface: 'a' } },
+        { id: '2', draft: { surface: 'b' } },
+      ],
+    },
     change: (storage) => new VocabQueue(storage).drop(RecordOwner.offline, ({ id }) => id === '1'),
     read: async (storage) => (await new VocabQueue(storage).items(RecordOwner.offline)).map(({ id }) => id),
     expected: ['2'],
@@ -198,7 +223,10 @@ test.each(olderForms.flatMap((form) => (['fail', 'stop'] as const).map((kind) =>
         return ReadingLearningStore.hasGuestDataSync(owner);
       };
       expect(hasAnything(first)).toBe(counts);
-      const done = await change(first, reader).then(() => true, () => false);
+      const done = await change(first, reader).then(
+        () => true,
+        () => false,
+      );
       const second = kind === 'stop' ? first.restart() : first;
       if (!done) await change(second, open(second).session);
       const last = first.restart();
@@ -209,11 +237,31 @@ test.each(olderForms.flatMap((form) => (['fail', 'stop'] as const).map((kind) =>
 );
 
 test.each([
-  ['vuna.notes.v1', '笔记格式无效', (device, session) => new NoteRepository(device, session).add('imp_1', 'b', 'c', 'q')],
-  ['vuna.reading.learning.v1', '阅读记录格式无效', (device, session) => storeOf(device, session).ensureRound(bookOf('imp_1'))],
-  ['vuna.reading.metric.v1', '阅读记录格式无效', (device, session) => storeOf(device, session).ensureRound(bookOf('imp_1'))],
-  ['vuna.reader.vocab.v1', '本机查词记录格式损坏', (device, session) => new LocalVocabRepository(session, device).list(100)],
-  ['vuna.word-activity.v1', '查词统计格式无效', (device, session) => new WordTranslationActivityStore(session, device).record('en', 'a')],
+  [
+    'vuna.notes.v1',
+    '笔记格式无效',
+    (device, session) => new NoteRepository(device, session).add('imp_1', 'b', 'c', 'q'),
+  ],
+  [
+    'vuna.reading.learning.v1',
+    '阅读记录格式无效',
+    (device, session) => storeOf(device, session).ensureRound(bookOf('imp_1')),
+  ],
+  [
+    'vuna.reading.metric.v1',
+    '阅读记录格式无效',
+    (device, session) => storeOf(device, session).ensureRound(bookOf('imp_1')),
+  ],
+  [
+    'vuna.reader.vocab.v1',
+    '本机查词记录格式损坏',
+    (device, session) => new LocalVocabRepository(session, device).list(100),
+  ],
+  [
+    'vuna.word-activity.v1',
+    '查词统计格式无效',
+    (device, session) => new WordTranslationActivityStore(session, device).record('en', 'a'),
+  ],
 ] satisfies [string, string, OlderForm['change']][])(
   'a damaged text under "%s" is told and stays',
   async (key, message, change) => {

@@ -21,11 +21,7 @@ export async function takeOver(
 }
 
 /** Reads a record whose text has kept its form and its key. */
-export async function readRecord(
-  storage: RecordStorage,
-  key: string,
-  refusal: string,
-): Promise<string | undefined> {
+export async function readRecord(storage: RecordStorage, key: string, refusal: string): Promise<string | undefined> {
   const { records } = storage;
   await takeOver(storage, key, refusal, async (text) => ({ [key]: (await records.get(key)) ?? text }));
   return records.get(key);

@@ -12,7 +12,11 @@ const silence = 30_000;
  * Requests a file of the service: a book, a dictionary, a cover. Only the service's own origin gets the reader's
  * credentials; another one gets a plain request and can't redirect it.
  */
-export async function sendResource(session: SessionManager, client: HttpClient, address: string): Promise<HttpResponse> {
+export async function sendResource(
+  session: SessionManager,
+  client: HttpClient,
+  address: string,
+): Promise<HttpResponse> {
   const url = URL.canParse(address, session.origin) ? new URL(address, session.origin) : undefined;
   if (!url) throw downloadFailed();
   const ownOrigin = url.origin === new URL(session.origin).origin;

@@ -17,7 +17,11 @@ beforeEach(() => void printed.mockReset().mockImplementation(() => {}));
 function connect(options: ConstructorParameters<typeof ServiceConnection>[0] = {}) {
   const connection = new ServiceConnection(options);
   const { service, session, client } = connection;
-  service.on('GET', whoPath, service.accounts.only((_, userId) => succeeded(userId)));
+  service.on(
+    'GET',
+    whoPath,
+    service.accounts.only((_, userId) => succeeded(userId)),
+  );
   const ask = async (scope = session.scope) => {
     const url = `${session.origin}${whoPath}`;
     const build = (token: string) => ({ method: 'GET', url, headers: bearer(token) }) as const;
@@ -210,13 +214,16 @@ test.each([
   expect(service.log.filter((request) => request.path === path)).toHaveLength(times);
 });
 
-test.each(['not JSON', '{"pair":{"access_token":"short"}}'])('a stored session of %s gives way to a new guest', async (text) => {
-  const device = new FakeDevice();
-  device.stored.secrets.set('vuna.auth.tokens.v1', text);
-  const { ask, session } = connect({ device });
-  await ask();
-  expect(session.status).toBe('guest');
-});
+test.each(['not JSON', '{"pair":{"access_token":"short"}}'])(
+  'a stored session of %s gives way to a new guest',
+  async (text) => {
+    const device = new FakeDevice();
+    device.stored.secrets.set('vuna.auth.tokens.v1', text);
+    const { ask, session } = connect({ device });
+    await ask();
+    expect(session.status).toBe('guest');
+  },
+);
 
 test('without a reader of its own, a device files everything under the account', async () => {
   const { ask, session } = connect({ readerBootstrap: false });

@@ -20,7 +20,13 @@ test('settings survive a restart, and what can’t be read falls back alone', as
   await controller.update(settings);
   expect((await settingsOn(device.restart())).settings).toEqual(settings);
 
-  const damaged = { keepAwake: 'no', appearance: 'blue', lastNonNightTheme: 'night', aiRefine: false, shelfSort: 'title' };
+  const damaged = {
+    keepAwake: 'no',
+    appearance: 'blue',
+    lastNonNightTheme: 'night',
+    aiRefine: false,
+    shelfSort: 'title',
+  };
   device.stored.preferences.set('vuna.app_settings.v1', JSON.stringify(damaged));
   const read = (await settingsOn(device.restart())).settings;
   expect(read).toEqual(new AppSettings({ aiRefine: false, shelfSort: 'title' }));

@@ -48,14 +48,19 @@ test('a word arrives piece by piece and ends whole, with its examples', async ()
   const { repository } = connect();
   const events = await read<TranslateEvent>(repository.translate(word));
   const done = events.pop();
-  expect(done).toMatchObject({ kind: 'done', text: '示例译文：“prince”', detail: { examples: [{ translation: /prince/ }] } });
+  expect(done).toMatchObject({
+    kind: 'done',
+    text: '示例译文：“prince”',
+    detail: { examples: [{ translation: /prince/ }] },
+  });
   expect(events.length).toBeGreaterThan(1);
   expect(events.map((event) => event.kind === 'delta' && event.text).join('')).toBe('示例译文：“prince”');
 });
 
 test('an answer cut at any byte gives whole pieces and one last event', async () => {
   const { repository, service } = connect();
-  const text = 'event: delta\r\ndata: {"text":"王"}\r\n\r\n: still here\n\nevent:delta\ndata: {"text":\ndata: "子"}\n\nevent: done\rdata: {"text":"王子"}\r\r';
+  const text =
+    'event: delta\r\ndata: {"text":"王"}\r\n\r\n: still here\n\nevent:delta\ndata: {"text":\ndata: "子"}\n\nevent: done\rdata: {"text":"王子"}\r\r';
   const bytes = new TextEncoder().encode(text);
   for (let cut = 0; cut <= bytes.length; cut++) {
     const parts = [bytes.slice(0, cut / 2), bytes.slice(cut / 2, cut)];
@@ -63,16 +68,24 @@ test('an answer cut at any byte gives whole pieces and one last event', async ()
       for (const part of parts) if (part.length > 0) controller.enqueue(part);
       controller.close();
     };
-    service.disturb(path, replaced(() => eventStream(new ReadableStream({ start }))));
+    service.disturb(
+      path,
+      replaced(() => eventStream(new ReadableStream({ start }))),
+    );
     const events = await read<TranslateEvent>(repository.translate(word));
     const pieces = events.slice(0, -1).map((event) => event.kind === 'delta' && event.text);
     expect(['', '王', '王子']).toContain(pieces.join(''));
-    const last = cut === bytes.length ? { kind: 'done', text: '王子' } : { kind: 'error', network: false, code: undefined };
+    const last =
+      cut === bytes.length ? { kind: 'done', text: '王子' } : { kind: 'error', network: false, code: undefined };
     expect(events.at(-1), `cut at byte ${cut}`).toMatchObject(last);
   }
 });
 
-const pause = { restriction: { id: 7, resume_at: '2026-03-07T00:05:00Z' }, server_time: '2026-03-06T12:00:00Z', appeal_allowed: true };
+const pause = {
+  restriction: { id: 7, resume_at: '2026-03-07T00:05:00Z' },
+  server_time: '2026-03-06T12:00:00Z',
+  appeal_allowed: true,
+};
 
 test.each([
   ['no connection', lost, { network: true, message: '网络不可用，请稍后重试', code: undefined }],
@@ -85,7 +98,9 @@ test.each([
   ],
   [
     'a refusal on the way',
-    replaced(() => eventStream('event: error\ndata: {"code":50301,"message":"暂不可用"}\n\nevent: delta\ndata: {}\n\n')),
+    replaced(() =>
+      eventStream('event: error\ndata: {"code":50301,"message":"暂不可用"}\n\nevent: delta\ndata: {}\n\n'),
+    ),
     { network: false, code: 50301, message: '暂不可用' },
   ],
 ])('%s is told as one event', async (_, trouble, expected) => {
@@ -96,7 +111,11 @@ test.each([
 
 test('a pause tells when it ends, in the time of the service', async () => {
   const { repository, service } = connect();
-  service.disturb(path, replaced(() => failed(429, 42902, '暂停', { data: pause })), 2);
+  service.disturb(
+    path,
+    replaced(() => failed(429, 42902, '暂停', { data: pause })),
+    2,
+  );
   const [event] = await read<TranslateEvent>(repository.translate(word));
   const told = event?.kind === 'error' ? event.pause : undefined;
   expect([told?.restriction.id, told?.appealAllowed, told?.expired]).toEqual(['7', true, false]);
@@ -118,7 +137,10 @@ test.each([
     };
     send();
   };
-  service.disturb(path, replaced(() => eventStream(new ReadableStream({ start, cancel }))));
+  service.disturb(
+    path,
+    replaced(() => eventStream(new ReadableStream({ start, cancel }))),
+  );
   const events = read(repository.translate(word));
   await vi.advanceTimersByTimeAsync(limit - 1);
   expect(cancel).not.toHaveBeenCalled();
@@ -170,7 +192,10 @@ test('an answer for an account that is gone ends as a changed session', async ()
   let send: (text: string) => void = () => {};
   const start = (controller: ReadableStreamDefaultController) =>
     void (send = (text) => controller.enqueue(new TextEncoder().encode(text)));
-  service.disturb(path, replaced(() => eventStream(new ReadableStream({ start }))));
+  service.disturb(
+    path,
+    replaced(() => eventStream(new ReadableStream({ start }))),
+  );
   const events = repository.translate(word);
   const next = events.next();
   await vi.waitFor(() => expect(service.log.some((request) => request.path === path)).toBe(true));
@@ -184,10 +209,17 @@ test('an analysis skips what it can’t read and keeps three notes', async () =>
   const { repository, service } = connect();
   const done = {
     translation: 7,
-    tokens: [{ surface: 'went', lemma: 'go', pos: 'v.', gloss: '去', form_note: '' }, { lemma: 'x' }, { surface: 'home' }],
+    tokens: [
+      { surface: 'went', lemma: 'go', pos: 'v.', gloss: '去', form_note: '' },
+      { lemma: 'x' },
+      { surface: 'home' },
+    ],
     grammar_notes: ['a', '', 'b', 3, 'c', 'd'],
   };
-  service.disturb('/api/app/v1/analyze', replaced(() => eventStream(`event: done\ndata: ${JSON.stringify(done)}\n\n`)));
+  service.disturb(
+    '/api/app/v1/analyze',
+    replaced(() => eventStream(`event: done\ndata: ${JSON.stringify(done)}\n\n`)),
+  );
   const request = { text: 'went home', sourceLang: 'en', targetLang: 'zh' };
   expect(await read<AnalyzeEvent>(repository.analyze(request))).toEqual([
     {

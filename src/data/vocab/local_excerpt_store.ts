@@ -44,7 +44,10 @@ export class LocalExcerptStore {
 
   async remove(bookKey: string, id: string): Promise<void> {
     await this._run(bookKey, async (key) => {
-      await this._write(key, (await this._read(key)).filter((item) => asObject(item)?.['id'] !== id));
+      await this._write(
+        key,
+        (await this._read(key)).filter((item) => asObject(item)?.['id'] !== id),
+      );
     });
   }
 

@@ -57,12 +57,20 @@ test('the newest words come first, over many pages and a restart; a new one stor
 test('excerpts are told from words, and counted for each book', async () => {
   const { words } = open();
   await words.add(word('word'));
-  for (const [surface, bookId] of [['1.', 'A'], ['2.', 'B'], ['3.', undefined], ['4.', 'A']] as const) {
+  for (const [surface, bookId] of [
+    ['1.', 'A'],
+    ['2.', 'B'],
+    ['3.', undefined],
+    ['4.', 'A'],
+  ] as const) {
     await words.add(word(surface, { bookId, entryType: 'sentence' }));
   }
   await words.add(word('a word of several', { bookId: 'A', entryType: 'word' }));
   expect(await words.stats()).toEqual({ total: 6, sentences: 4 });
-  expect(await words.sentenceBooks()).toEqual([{ bookId: 'A', count: 2 }, { bookId: 'B', count: 1 }]);
+  expect(await words.sentenceBooks()).toEqual([
+    { bookId: 'A', count: 2 },
+    { bookId: 'B', count: 1 },
+  ]);
   expect(surfaces(await words.excerptsForBook('A'))).toBe('4. 1.');
 });
 
@@ -74,7 +82,10 @@ test('a write that fails leaves the list as it was', async () => {
     const faulty = new FakeDevice(faults, { preferences: new Map(preferences), records: new Map(records) });
     const list = open(faulty).words;
     // Takes a word out of one page and begins another.
-    const saved = await list.add(word('w7')).then(() => true, (error: Error) => error.message !== '本机查词记录保存失败');
+    const saved = await list.add(word('w7')).then(
+      () => true,
+      (error: Error) => error.message !== '本机查词记录保存失败',
+    );
     for (const each of [list, open(faulty.restart()).words]) {
       const found = await each.list(100);
       expect([found.length, found[0]!.surface]).toEqual([50, saved ? 'w7' : 'w50']);

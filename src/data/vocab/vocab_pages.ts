@@ -79,7 +79,11 @@ export class VocabPages {
     const isKnown = (entry: VocabEntry) => entry.surface === surface && entry.sourceLang === language;
     const known = pages.get(knownPage ?? 0)?.find(isKnown);
     const entry = make(known);
-    for (const [number, entries] of pages) pages.set(number, entries.filter((other) => other !== known));
+    for (const [number, entries] of pages)
+      pages.set(
+        number,
+        entries.filter((other) => other !== known),
+      );
     const isFull = head.page === 0 || pages.get(head.page)!.length >= pageSize;
     const page = isFull ? head.page + 1 : head.page;
     pages.set(page, [entry, ...(isFull ? [] : pages.get(page)!)]);

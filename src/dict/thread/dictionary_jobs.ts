@@ -48,8 +48,7 @@ export interface DictionaryRequest {
 }
 
 export type DictionaryReply =
-  | { readonly id: number; readonly value: unknown }
-  | { readonly id: number; readonly failure: string };
+  { readonly id: number; readonly value: unknown } | { readonly id: number; readonly failure: string };
 
 function inMemory(content: ArrayBuffer): ByteSource {
   const bytes = new Uint8Array(content);

@@ -29,8 +29,10 @@ test('tells what the package says of the book', () => {
     { index: 3, idref: 'lost', href: '', linear: true, size: 0 },
   ]);
   const arabic = packageOf(['a.html'], { metadata: '<dc:title dir="rtl">a!</dc:title><dc:creator>b</dc:creator>' });
-  expect(BookDocument.open(epubOf({ 'book.opf': arabic })).info)
-    .toMatchObject({ title: '\u2067a!\u2069', creator: 'b' });
+  expect(BookDocument.open(epubOf({ 'book.opf': arabic })).info).toMatchObject({
+    title: '\u2067a!\u2069',
+    creator: 'b',
+  });
   const allAside = packageOf(['a.html'], { spine: '<itemref idref="a.html" linear="no"/>' });
   expect(BookDocument.open(epubOf({ 'book.opf': allAside })).info.spine[0]!.linear).toBe(true);
 });
@@ -50,11 +52,16 @@ test('contents come from the navigation document, else the older kind, else the 
     <navLabel><text>Due</text></navLabel><content src="b.html#x"/></navPoint></navPoint></navMap></ncx>`;
 
   const contentsWith = (more: Record<string, string>) => contents(BookDocument.open(epubOf({ ...files, ...more })));
-  expect(contentsWith({ 'toc.ncx': ncx, 't/nav.html': page(nav) }))
-    .toEqual(['0 Part → a.html#s', '1> One → a.html#s', '2> Two → b.html']);
+  expect(contentsWith({ 'toc.ncx': ncx, 't/nav.html': page(nav) })).toEqual([
+    '0 Part → a.html#s',
+    '1> One → a.html#s',
+    '2> Two → b.html',
+  ]);
   for (const list of ['', '<ol><li><a href="gone.html">A</a></li></ol>']) {
-    expect(contentsWith({ 'toc.ncx': ncx, 't/nav.html': page(`<nav epub:type="toc">${list}</nav>`) }))
-      .toEqual(['0 Uno → a.html', '1> Due → b.html#x']);
+    expect(contentsWith({ 'toc.ncx': ncx, 't/nav.html': page(`<nav epub:type="toc">${list}</nav>`) })).toEqual([
+      '0 Uno → a.html',
+      '1> Due → b.html#x',
+    ]);
   }
   const loose = `<nav><ol><li>Part<div><ul><li><a href="../A.html">One</a></li></ul></div></li></ol>
     <ol><li>End</li></ol></nav>`;
@@ -62,7 +69,7 @@ test('contents come from the navigation document, else the older kind, else the 
   expect(contentsWith({})).toEqual(['0 First one & only → a.html', '1 Second → b.html']);
 });
 
-test('a section of a kind that can\'t be shown gives way to its fallback, and links follow', () => {
+test("a section of a kind that can't be shown gives way to its fallback, and links follow", () => {
   const items = `<item id="draw" href="a.svg" media-type="image/svg+xml" fallback="page"/>
     <item id="data" href="a.json" media-type="application/json" fallback="draw"/>
     <item id="page" href="a.html" media-type="application/xhtml+xml" fallback="data"/>
@@ -70,16 +77,24 @@ test('a section of a kind that can\'t be shown gives way to its fallback, and li
     <item id="pic" href="p.png" media-type="image/png"/>
     <item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>`;
   const spine = ['data', 'lone', 'pic'].map((id) => `<itemref idref="${id}"/>`).join('');
-  const book = BookDocument.open(epubOf({
-    'book.opf': packageOf([], { items, spine }),
-    'a.json': '{}', 'a.svg': '<svg/>', 'a.html': page('shown'), 'p.png': '',
-    'b.svg': '<svg><title>t</title><g><image href="p.png"/><text>drawn</text></g></svg>',
-    'toc.ncx': `<ncx><navMap><navPoint><navLabel><text>A</text></navLabel><content src="a.json#x"/></navPoint></navMap>
+  const book = BookDocument.open(
+    epubOf({
+      'book.opf': packageOf([], { items, spine }),
+      'a.json': '{}',
+      'a.svg': '<svg/>',
+      'a.html': page('shown'),
+      'p.png': '',
+      'b.svg': '<svg><title>t</title><g><image href="p.png"/><text>drawn</text></g></svg>',
+      'toc.ncx': `<ncx><navMap><navPoint><navLabel><text>A</text></navLabel><content src="a.json#x"/></navPoint></navMap>
       </ncx>`,
-  }));
+    }),
+  );
   expect(contents(book)).toEqual(['0 A → a.html#x']);
-  expect([0, 1, 2].map((index) => printBoxes(book.section(index).boxes)))
-    .toEqual(['body "shown"', 'image <p.png>\ntext "drawn"', 'img <p.png>']);
+  expect([0, 1, 2].map((index) => printBoxes(book.section(index).boxes))).toEqual([
+    'body "shown"',
+    'image <p.png>\ntext "drawn"',
+    'img <p.png>',
+  ]);
 });
 
 test('only what the page needs of the tree leaves the book', () => {
@@ -103,10 +118,13 @@ test('scrambled fonts come back readable; chapters under other locks refuse the 
     }),
     'a.html': page('a'),
     'idpf.otf': scrambled(createHash('sha1').update(uuid).digest(), 1040),
-    'adobe.otf': scrambled(Uint8Array.from({ length: 16 }, (_, i) => i), 1024),
+    'adobe.otf': scrambled(
+      Uint8Array.from({ length: 16 }, (_, i) => i),
+      1024,
+    ),
   };
-  const locks = lock('idpf.otf', 'http://www.idpf.org/2008/embedding')
-    + lock('adobe.otf', 'http://ns.adobe.com/pdf/enc#RC');
+  const locks =
+    lock('idpf.otf', 'http://www.idpf.org/2008/embedding') + lock('adobe.otf', 'http://ns.adobe.com/pdf/enc#RC');
   const book = BookDocument.open(epubOf({ ...files, 'META-INF/encryption.xml': `<encryption>${locks}</encryption>` }));
   expect(book.bytesOf('idpf.otf')).toEqual(font);
   expect(book.bytesOf('adobe.otf')).toEqual(font);
@@ -114,8 +132,9 @@ test('scrambled fonts come back readable; chapters under other locks refuse the 
   expect(book.bytesOf('missing.otf')).toBeUndefined();
 
   const drm = `<encryption>${lock('a.html', 'http://www.w3.org/2001/04/xmlenc#aes256-cbc')}</encryption>`;
-  expect(() => BookDocument.open(epubOf({ ...files, 'META-INF/encryption.xml': drm })))
-    .toThrow(expect.objectContaining({ code: 'invalid', message: expect.stringContaining('DRM') }));
+  expect(() => BookDocument.open(epubOf({ ...files, 'META-INF/encryption.xml': drm }))).toThrow(
+    expect.objectContaining({ code: 'invalid', message: expect.stringContaining('DRM') }),
+  );
 });
 
 test.skipIf(!corpus)('the fonts of real books are revealed', () => {
@@ -149,28 +168,40 @@ const navigation = '<item id="nav" href="nav.html" properties="nav" media-type="
 
 test.each([
   ['a long chapter read over and over', { spine: '<itemref idref="a.html"/>'.repeat(20_000) }],
-  ['fallbacks from file to file', {
-    items: Array.from({ length: 50_000 }, (_, i) => `<item id="${i}" href="${i}" fallback="${i + 1}"/>`).join(''),
-  }],
+  [
+    'fallbacks from file to file',
+    {
+      items: Array.from({ length: 50_000 }, (_, i) => `<item id="${i}" href="${i}" fallback="${i + 1}"/>`).join(''),
+    },
+  ],
   ['an entry of the contents in countless pieces', { items: navigation }],
-])('hostile packages open soon: %s', (_, parts) => {
-  const book = epubOf({
-    'book.opf': packageOf(['a.html'], parts),
-    'a.html': page('<p>x</p>'.repeat(50_000)),
-    'nav.html': page(`<nav><ol><li>${'<b/>'.repeat(200_000)}<a href="a.html">A</a></li></ol></nav>`),
-  });
-  expect(BookDocument.open(book).info.toc[0]!.href).toBe('a.html');
-}, 10_000);
+])(
+  'hostile packages open soon: %s',
+  (_, parts) => {
+    const book = epubOf({
+      'book.opf': packageOf(['a.html'], parts),
+      'a.html': page('<p>x</p>'.repeat(50_000)),
+      'nav.html': page(`<nav><ol><li>${'<b/>'.repeat(200_000)}<a href="a.html">A</a></li></ol></nav>`),
+    });
+    expect(BookDocument.open(book).info.toc[0]!.href).toBe('a.html');
+  },
+  10_000,
+);
 
 test('a file without an id stands in for no other', () => {
   const ncx = `<ncx><navMap><navPoint><navLabel><text>A</text></navLabel><content src="a.html"/></navPoint></navMap>
     </ncx>`;
   const items = `<item href="p.png" media-type="image/png"/><item id="d" href="d.svg" media-type="image/svg+xml"/>
     <item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>`;
-  const book = BookDocument.open(epubOf({
-    'book.opf': packageOf(['a.html'], { items }), 'a.html': page('<img src="d.svg"/>'), 'd.svg': '', 'p.png': '',
-    'toc.ncx': ncx,
-  }));
+  const book = BookDocument.open(
+    epubOf({
+      'book.opf': packageOf(['a.html'], { items }),
+      'a.html': page('<img src="d.svg"/>'),
+      'd.svg': '',
+      'p.png': '',
+      'toc.ncx': ncx,
+    }),
+  );
   expect([...contents(book), printBoxes(book.section(0).boxes)]).toEqual(['0 A → a.html', 'img <d.svg>']);
 });
 
@@ -179,6 +210,7 @@ test.each([
   ['no package', epubOf({ 'a.html': page('a') })],
   ['nothing to read', epubOf({ 'book.opf': packageOf([]) })],
 ])('refuses a file with %s', (_, bytes) => {
-  expect(() => BookDocument.open(bytes))
-    .toThrow(expect.objectContaining({ name: 'BookOpenException', code: 'invalid' }));
+  expect(() => BookDocument.open(bytes)).toThrow(
+    expect.objectContaining({ name: 'BookOpenException', code: 'invalid' }),
+  );
 });

@@ -152,4 +152,3 @@ function keepPageAttributes(root: RElement): void {
 function languageOf(root: RElement): string {
   return ownLanguage(root) ?? ownLanguage(findElement(root, 'body') ?? root) ?? '';
 }
-

@@ -1,6 +1,12 @@
 import { splitHref } from '../dom/links.ts';
 import {
-  childElements, findElement, findElements, parseMarkup, parseMarkupBytes, plainText, words,
+  childElements,
+  findElement,
+  findElements,
+  parseMarkup,
+  parseMarkupBytes,
+  plainText,
+  words,
 } from '../dom/markup.ts';
 import { descendants, type RElement } from '../dom/node_tree.ts';
 import { decodeText } from '../dom/text_decoding.ts';
@@ -17,14 +23,20 @@ interface Heading {
 
 /** The book's contents: its navigation document, else the older kind, else one entry a section. */
 export function readContents(
-  archive: BookArchive, book: PackageDocument, spine: readonly SpineItem[], shownPath: (path: string) => string,
+  archive: BookArchive,
+  book: PackageDocument,
+  spine: readonly SpineItem[],
+  shownPath: (path: string) => string,
 ): TocEntry[] {
   const items = [...book.manifest.values()];
   const navigation = items.find((item) => item.properties.includes('nav'));
   const ncx = book.manifest.get(book.ncx) ?? items.find((item) => item.mediaType === 'application/x-dtbncx+xml');
 
   const sections = new Set(spine.map(({ href }) => href));
-  for (const [item, read] of [[navigation, readNavigation], [ncx, readNcx]] as const) {
+  for (const [item, read] of [
+    [navigation, readNavigation],
+    [ncx, readNcx],
+  ] as const) {
     const headings = item ? readDocument(archive, item, read) : [];
     const entries = headings.map(({ label, href, depth }, id) => {
       const { path } = splitHref(href);
@@ -60,9 +72,10 @@ function resolveLink(base: string, href: string): string {
 
 function readNavigation(root: RElement): Heading[] {
   const navs = findElements(root, 'nav');
-  const nav = navs.find((node) => words(node.attributes['epub:type']).includes('toc'))
-    ?? navs.find((node) => node.attributes['role'] === 'doc-toc')
-    ?? navs.find((node) => node.attributes['epub:type'] === undefined);
+  const nav =
+    navs.find((node) => words(node.attributes['epub:type']).includes('toc')) ??
+    navs.find((node) => node.attributes['role'] === 'doc-toc') ??
+    navs.find((node) => node.attributes['epub:type'] === undefined);
   const headings: Heading[] = [];
   if (nav) readLists(nav, 0, headings);
   return headings;
@@ -97,7 +110,11 @@ function isList({ tag }: RElement): boolean {
 
 /** A heading without a link of its own leads to the first one below it. */
 function addHeading(
-  headings: Heading[], label: string, href: string | undefined, depth: number, addBelow: () => void,
+  headings: Heading[],
+  label: string,
+  href: string | undefined,
+  depth: number,
+  addBelow: () => void,
 ): void {
   const at = headings.push({ label, href: href ?? '', depth });
   addBelow();
@@ -152,7 +169,10 @@ function elementText(source: string, start: RegExp): string {
   const match = start.exec(source);
   if (!match) return '';
   const from = match.index + match[0].length;
-  const end = source.slice(from, from + 4096).toLowerCase().indexOf(`</${match[1]!.toLowerCase()}`);
+  const end = source
+    .slice(from, from + 4096)
+    .toLowerCase()
+    .indexOf(`</${match[1]!.toLowerCase()}`);
   if (end < 0) return '';
   return plainText(parseMarkup(`<p>${source.slice(from, from + end)}</p>`));
 }

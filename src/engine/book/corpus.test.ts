@@ -62,7 +62,10 @@ function checkText({ boxes, text, document }: SectionModel, where: string): void
     if (box.kind === 'table') return box.rows.flatMap((row) => row.cells.map((cell) => cell.content));
     return box.kind === 'paragraph' ? [box] : [];
   });
-  expect(paragraphs.map((paragraph) => paragraph.leaf), where).toEqual(text.leaves.map((leaf) => leaf.index));
+  expect(
+    paragraphs.map((paragraph) => paragraph.leaf),
+    where,
+  ).toEqual(text.leaves.map((leaf) => leaf.index));
 
   const seen = new Set<unknown>();
   paragraphs.forEach(({ items }, i) => {

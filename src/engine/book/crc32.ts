@@ -16,7 +16,10 @@ export function crc32(bytes: Uint8Array): number {
 
 function makeTables(): [Int32Array, Int32Array, Int32Array, Int32Array] {
   const result: [Int32Array, Int32Array, Int32Array, Int32Array] = [
-    new Int32Array(256), new Int32Array(256), new Int32Array(256), new Int32Array(256),
+    new Int32Array(256),
+    new Int32Array(256),
+    new Int32Array(256),
+    new Int32Array(256),
   ];
   for (let n = 0; n < 256; n++) {
     let crc = n;

@@ -29,7 +29,10 @@ function idpfKey(identifier: string): Uint8Array {
 /** The number of the first identifier that is a UUID. */
 function adobeKey(identifiers: readonly string[]): Uint8Array | undefined {
   for (const identifier of identifiers) {
-    const digits = identifier.replace(/^urn:uuid:/i, '').replaceAll('-', '').trim();
+    const digits = identifier
+      .replace(/^urn:uuid:/i, '')
+      .replaceAll('-', '')
+      .trim();
     if (!/^[0-9a-f]{32}$/i.test(digits)) continue;
     return Uint8Array.from(digits.match(/../g)!, (pair) => Number.parseInt(pair, 16));
   }

@@ -87,7 +87,12 @@ function readSpine(spine: RElement | undefined): PackageDocument['spine'] {
 }
 
 const noElement: RElement = {
-  kind: 'element', tag: '', attributes: {}, parent: undefined, children: [], cfiIndex: 0,
+  kind: 'element',
+  tag: '',
+  attributes: {},
+  parent: undefined,
+  children: [],
+  cfiIndex: 0,
 };
 
 /** Blanks around an id don't count. */
@@ -124,5 +129,7 @@ function displayText(metadata: RElement, tag: string): string {
 }
 
 function texts(metadata: RElement, tag: string): string[] {
-  return findElements(metadata, tag).map(plainText).filter((text) => text !== '');
+  return findElements(metadata, tag)
+    .map(plainText)
+    .filter((text) => text !== '');
 }

@@ -54,7 +54,10 @@ export class BlockFlow {
   open(element: RElement, style: ElementStyle, direction: TextDirection): void {
     const parent = this._block;
     this._block = {
-      element, style, direction, parent,
+      element,
+      style,
+      direction,
+      parent,
       left: (parent?.left ?? 0) + style.marginLeft + style.paddingLeft,
       right: (parent?.right ?? 0) + style.marginRight + style.paddingRight,
       start: this._drafts.length,
@@ -117,8 +120,14 @@ export class BlockFlow {
   }
 
   private _pooled(
-    style: ElementStyle, direction: TextDirection, above: Gap, below: Gap, left: number, right: number,
-    pageBreakBefore: boolean, pageBreakAfter: boolean,
+    style: ElementStyle,
+    direction: TextDirection,
+    above: Gap,
+    below: Gap,
+    left: number,
+    right: number,
+    pageBreakBefore: boolean,
+    pageBreakAfter: boolean,
   ): ComputedStyle {
     return this._styles.block({
       fontSize: style.fontSize,
@@ -126,7 +135,9 @@ export class BlockFlow {
       textIndent: style.fontSize > 0 ? style.textIndent / style.fontSize : 0,
       margin: { left, top: above.margin, right, bottom: below.margin },
       padding: { left: 0, top: above.padding, right: 0, bottom: below.padding },
-      pageBreakBefore, pageBreakAfter, direction,
+      pageBreakBefore,
+      pageBreakAfter,
+      direction,
     });
   }
 }

@@ -20,8 +20,12 @@ const print = (body: string, css = flat) => printBoxes(boxesOf(body, css));
 test.each([
   ['collapses across runs', '<p> One <b> two</b> \n <i>three </i> </p>', 'p "One two three"'],
   ['none beside a line break', '<p>one <br/> two</p>', 'p "one⏎two"'],
-  ['none between Chinese lines', '<p>子曰：\n  学而时习之</p><p>Mr\nX 说\n好</p>', 'p "子曰：学而时习之"\np "Mr X 说好"'],
-  ['kept in pre, but for the markup\'s own line ends', '<pre>\n a\n  b\n</pre>', 'pre " a\n  b"'],
+  [
+    'none between Chinese lines',
+    '<p>子曰：\n  学而时习之</p><p>Mr\nX 说\n好</p>',
+    'p "子曰：学而时习之"\np "Mr X 说好"',
+  ],
+  ["kept in pre, but for the markup's own line ends", '<pre>\n a\n  b\n</pre>', 'pre " a\n  b"'],
   ['only lines are kept', '<p style="white-space: pre-line"> a  b \n c </p>', 'p "a b\nc"'],
   ['an empty line stands', '<p>a</p><p><br/></p><p>b<br/></p><p> </p>', 'p "a"\np "{\u00a0}"\np "b"'],
 ])('white space: %s', (_, body, expected) => {
@@ -37,36 +41,59 @@ test('a run covers its whole node, so that links into dropped white space find t
 
 test.each([
   ['mixed content', 'a<p>b</p>c <i>d</i>', 'body "a"\np "b"\nbody "c d"'],
-  ['lists', '<ol start="3"><li>a<ul><li>b</li></ul></li><li value="7"><p>c</p></li><li>d</li></ol>',
-    'li 24/0/0/0 "{3. }a"\nli 48/0/0/0 "{◦ }b"\np 24/0/0/0 "{7. }c"\nli 24/0/0/0 "{8. }d"'],
+  [
+    'lists',
+    '<ol start="3"><li>a<ul><li>b</li></ul></li><li value="7"><p>c</p></li><li>d</li></ol>',
+    'li 24/0/0/0 "{3. }a"\nli 48/0/0/0 "{◦ }b"\np 24/0/0/0 "{7. }c"\nli 24/0/0/0 "{8. }d"',
+  ],
   ['definitions', '<dl><dt>a</dt><dd>b</dd></dl>', 'dt "a"\ndd 24/0/0/0 "b"'],
-  ['ruby', '<p><ruby>漢<rp>(</rp><rt>かん</rt><rp>)</rp></ruby>と<ruby>x<rt>y</rt></ruby></p>', 'p "漢{（}かん{）}とx{(}y{)}"'],
+  [
+    'ruby',
+    '<p><ruby>漢<rp>(</rp><rt>かん</rt><rp>)</rp></ruby>と<ruby>x<rt>y</rt></ruby></p>',
+    'p "漢{（}かん{）}とx{(}y{)}"',
+  ],
   ['quotations', '<p lang="fr"><q>a <q>b</q></q></p>', 'p "{«}a {‹}b{›}{»}"'],
   ['formulas', '<p>if <math><mi>x</mi> <mo> = </mo> <mn>1</mn></math>, <math alttext="pi"/></p>', 'p "if x=1, {pi}"'],
   ['details', '<details><summary>a</summary>b</details>', 'summary "a"\ndetails "b"'],
-  ['hidden', 'a<p hidden="">b</p><i style="display:none">c</i><script>d</script><i style="visibility:hidden">e</i>',
-    'body "a"'],
-  ['drawn lines',
+  [
+    'hidden',
+    'a<p hidden="">b</p><i style="display:none">c</i><script>d</script><i style="visibility:hidden">e</i>',
+    'body "a"',
+  ],
+  [
+    'drawn lines',
     '<svg><text>a<tspan x="0" dy="20">b</tspan><tspan dy="5">2</tspan><tspan x="0" y="9">c</tspan></text></svg>',
-    'text "a⏎b2⏎c"'],
+    'text "a⏎b2⏎c"',
+  ],
   ['rule', '<p>a</p><hr/>', 'p "a"\nhr 0/8/0/8 ---'],
-  ['what stands beside a text',
+  [
+    'what stands beside a text',
     `<p>one,<i style="float:right">10</i></p><p><i style="float:left">2</i>two</p>
       <p><i style="float:left;display:block">T</i>hree</p>`,
-    'p "one,{ }10"\np "2{ }two"\np "Three"'],
+    'p "one,{ }10"\np "2{ }two"\np "Three"',
+  ],
 ])('%s', (_, body, expected) => {
   expect(print(body)).toBe(expected);
 });
 
 test.each([
-  ['alone in its block', '<div><a href="x"> <img src="a.png" width="30" style="max-width:50%"/> </a></div>',
-    'img <a.png 30px× ≤50%>'],
+  [
+    'alone in its block',
+    '<div><a href="x"> <img src="a.png" width="30" style="max-width:50%"/> </a></div>',
+    'img <a.png 30px× ≤50%>',
+  ],
   ['alone on its line', '<p>a<br/><img src="a.png"/><br/>b</p>', 'p "a"\nimg <a.png>\np "b"'],
   ['within a line', '<p>a <img src="a.png" style="width:1em"/> b</p>', 'p "a <a.png 16×0> b"'],
-  ['the usual cover', '<svg viewBox="0 0 9 9" width="100%"><image xlink:href="a.png" width="9"/></svg>',
-    'image <a.png 100%×>'],
-  ['part of a narrow block', '<div style="width:50%"><img src="a.png" style="width:80%" height="900"/></div>',
-    'img <a.png 40%×>'],
+  [
+    'the usual cover',
+    '<svg viewBox="0 0 9 9" width="100%"><image xlink:href="a.png" width="9"/></svg>',
+    'image <a.png 100%×>',
+  ],
+  [
+    'part of a narrow block',
+    '<div style="width:50%"><img src="a.png" style="width:80%" height="900"/></div>',
+    'img <a.png 40%×>',
+  ],
 ])('picture: %s', (_, body, expected) => {
   expect(print(body)).toBe(expected);
 });
@@ -81,7 +108,11 @@ test('a table keeps its columns, also beside cells that span rows', () => {
   const leaves = SectionText.fromBoxes(boxesOf(table)).leaves;
   expect(box).toMatchObject({ columnCount: 3 });
   expect(leaves.map(({ text, block, cell }) => [text, block, cell?.row, cell?.cell])).toEqual([
-    ['t', 0, undefined, undefined], ['a', 1, 0, 0], ['bc', 1, 0, 1], ['', 1, 1, 0], ['', 1, 1, 1],
+    ['t', 0, undefined, undefined],
+    ['a', 1, 0, 0],
+    ['bc', 1, 0, 1],
+    ['', 1, 1, 0],
+    ['', 1, 1, 1],
   ]);
 });
 
@@ -91,30 +122,35 @@ test('a table of one cell a row is no table', () => {
 
 test('page breaks go to the first or last box of a container, or stand alone', () => {
   const css = `${flat} .before { page-break-before: always } .after { break-after: page }`;
-  expect(print('<div class="before after"><p>a</p><p>b</p></div><div class="after"></div>c<br class="before"/>d', css))
-    .toBe('p break-before "a"\np break-after "b"\ndiv ===\nbody "c"\nbr ===\nbody "d"');
+  expect(
+    print('<div class="before after"><p>a</p><p>b</p></div><div class="after"></div>c<br class="before"/>d', css),
+  ).toBe('p break-before "a"\np break-after "b"\ndiv ===\nbody "c"\nbr ===\nbody "d"');
 });
 
 test('margins of nested blocks overlap, and indents leave half of a narrow page to the text', () => {
-  expect(print('<div style="margin: 30px 0 5px; padding-top: 2px"><p>a</p></div><p style="margin:-9px">b</p>', ''))
-    .toBe('p 0/32/0/16 "a"\np "b"');
+  expect(
+    print('<div style="margin: 30px 0 5px; padding-top: 2px"><p>a</p></div><p style="margin:-9px">b</p>', ''),
+  ).toBe('p 0/32/0/16 "a"\np "b"');
   const deep = `${'<blockquote>'.repeat(9)}a${'</blockquote>'.repeat(9)}`;
   expect(print(deep)).toBe('blockquote "a"');
   expect(print(deep, 'blockquote { margin: 0 10% 0 30px }')).toBe('blockquote 79/0/89/0 "a"');
 });
 
-test('the direction is the text\'s own', () => {
-  expect(print('<p>a</p><p lang="ar">b</p><p dir="rtl">c</p><p lang="he" style="direction:ltr">d</p>'))
-    .toBe('p "a"\np rtl "b"\np rtl "c"\np "d"');
+test("the direction is the text's own", () => {
+  expect(print('<p>a</p><p lang="ar">b</p><p dir="rtl">c</p><p lang="he" style="direction:ltr">d</p>')).toBe(
+    'p "a"\np rtl "b"\np rtl "c"\np "d"',
+  );
 });
 
 test('text of another direction inside a paragraph keeps its order', () => {
   const signs = { '\u2066': '<', '\u2067': '>', '\u2068': '?', '\u2069': '.' };
   const order = (body: string) => print(body).replace(/[\u2066-\u2069]/g, (sign) => signs[sign as keyof typeof signs]);
-  expect(order('<p>a <i dir="rtl">b <b>c</b> <u dir="ltr">d</u></i> e <i dir="ltr">f</i></p>'))
-    .toBe('p "a {>}b c {<}d{..} e f"');
-  expect(order('<p><bdi>a</bdi><br/><i dir="rtl">b<br/>c</i><i dir="rtl">d</i></p><i dir="rtl"><p>e</p></i>'))
-    .toBe('p "{?}a⏎{>}b⏎{>}c{.>}d"\np rtl "e"');
+  expect(order('<p>a <i dir="rtl">b <b>c</b> <u dir="ltr">d</u></i> e <i dir="ltr">f</i></p>')).toBe(
+    'p "a {>}b c {<}d{..} e f"',
+  );
+  expect(order('<p><bdi>a</bdi><br/><i dir="rtl">b<br/>c</i><i dir="rtl">d</i></p><i dir="rtl"><p>e</p></i>')).toBe(
+    'p "{?}a⏎{>}b⏎{>}c{.>}d"\np rtl "e"',
+  );
 });
 
 test('links, notes and raised text are marked, and equal styles are one object', () => {

@@ -69,8 +69,16 @@ class BoxBuilder {
 
   build(root: RElement): BlockBox[] {
     this._visit(root, {
-      style: this._styles.text(initialStyle, false), whiteSpace: 'collapse', href: undefined, isFootnoteRef: false,
-      isolates: noIsolates, element: initialStyle, language: '', quotes: 0, list: undefined, room: 1,
+      style: this._styles.text(initialStyle, false),
+      whiteSpace: 'collapse',
+      href: undefined,
+      isFootnoteRef: false,
+      isolates: noIsolates,
+      element: initialStyle,
+      language: '',
+      quotes: 0,
+      list: undefined,
+      room: 1,
     });
     // Marks after the last text, as in a list of pictures, have no neighbour to share a node with.
     for (const text of this._generated) text.node = { kind: 'text', text: '', parent: root, cfiIndex: 1 };
@@ -98,7 +106,7 @@ class BoxBuilder {
 
   private _contextIn(element: RElement, style: ElementStyle, outer: Context): Context {
     const { attributes, tag } = element;
-    const href = tag === 'a' ? attributes['href'] ?? outer.href : outer.href;
+    const href = tag === 'a' ? (attributes['href'] ?? outer.href) : outer.href;
     // Every field by name: copying them with a spread takes longer than all the rest of this class.
     return {
       style: this._styles.text(style, href !== undefined),
@@ -136,13 +144,20 @@ class BoxBuilder {
   private _readContent(element: RElement, context: Context): void {
     const { attributes } = element;
     switch (element.tag) {
-      case 'br': return this._paragraph.addBreak();
-      case 'img': return this._addPicture(element, attributes['src'], context);
-      case 'image': return this._addPicture(element, attributes['xlink:href'] ?? attributes['href'], context);
-      case 'hr': return this._addRule(element);
-      case 'table': return this._readTable(element, context);
-      case 'math': return this._readFormula(element, context);
-      case 'rt': return this._readReading(element, context);
+      case 'br':
+        return this._paragraph.addBreak();
+      case 'img':
+        return this._addPicture(element, attributes['src'], context);
+      case 'image':
+        return this._addPicture(element, attributes['xlink:href'] ?? attributes['href'], context);
+      case 'hr':
+        return this._addRule(element);
+      case 'table':
+        return this._readTable(element, context);
+      case 'math':
+        return this._readFormula(element, context);
+      case 'rt':
+        return this._readReading(element, context);
       case 'tspan': {
         // A step down without a step back to the line's start only lowers a few signs.
         const { x, y, dy } = attributes;
@@ -157,7 +172,8 @@ class BoxBuilder {
         this._readChildren(element, context);
         return this._paragraph.addGenerated(close, context);
       }
-      case 'object': case 'embed': {
+      case 'object':
+      case 'embed': {
         const source = attributes['data'] ?? attributes['src'];
         const path = source === undefined ? '' : this._options.picturePath(source);
         if (/\.(?:jpe?g|png|gif|webp|bmp)$/i.test(path)) return this._addPicture(element, source, context);
@@ -288,7 +304,10 @@ class BoxBuilder {
     this._paragraph = paragraph;
     if (items.length === 1 && items[0]!.kind === 'image') items = [{ ...items[0]!, width: 0, height: 0 }];
     return {
-      kind: 'paragraph', element: cell, leaf: this._leaves++, items,
+      kind: 'paragraph',
+      element: cell,
+      leaf: this._leaves++,
+      items,
       style: this._flow.placedStyle(context.element, this._directionOf(context)),
     };
   }
@@ -303,7 +322,12 @@ class BoxBuilder {
       if (image) {
         const { element, path } = image;
         this._flow.add({
-          kind: 'image', element, leaf: undefined, path, alt: element.attributes['alt'], ...this._pictures.get(image)!,
+          kind: 'image',
+          element,
+          leaf: undefined,
+          path,
+          alt: element.attributes['alt'],
+          ...this._pictures.get(image)!,
         });
       } else {
         this._flow.add({ kind: 'paragraph', element: this._flow.element, leaf: this._leaves++, items: part });

@@ -5,8 +5,9 @@ import type { InlineImage, InlineItem, InlineText } from './boxes.ts';
 import { endsWithCjk, startsWithCjk } from './cjk.ts';
 
 /** A run in the making: its white space may still grow or vanish with what follows. */
-type Run = { -readonly [K in Exclude<keyof InlineText, 'rawOffsets'>]: InlineText[K] }
-  & { rawOffsets: number[] | undefined };
+type Run = { -readonly [K in Exclude<keyof InlineText, 'rawOffsets'>]: InlineText[K] } & {
+  rawOffsets: number[] | undefined;
+};
 
 /** A text that stands in no node, until a real one lends it its own. */
 export interface GeneratedText {
@@ -212,7 +213,12 @@ export class ParagraphBuilder {
     let shared = 0;
     while (shared < before.length && before[shared] === isolates[shared]) shared++;
     const ends = isolateEnd.repeat(before.length - shared);
-    const text = ends + isolates.slice(shared).map(({ start }) => start).join('');
+    const text =
+      ends +
+      isolates
+        .slice(shared)
+        .map(({ start }) => start)
+        .join('');
     if (text === '') return;
     this._isolates = isolates;
     const mark: Run = { ...run, text, node: noNode, rawStart: -1 };
@@ -232,8 +238,14 @@ const noNode = undefined as unknown as RText;
 
 function newRun(text: string, node: RText, rawStart: number, context: TextContext): Run {
   return {
-    kind: 'text', text, style: context.style, node, rawStart, rawOffsets: undefined,
-    href: context.href, isFootnoteRef: context.isFootnoteRef,
+    kind: 'text',
+    text,
+    style: context.style,
+    node,
+    rawStart,
+    rawOffsets: undefined,
+    href: context.href,
+    isFootnoteRef: context.isFootnoteRef,
   };
 }
 

@@ -22,16 +22,20 @@ function printBox(box: BlockBox): string {
 
 function printContent(box: BlockBox): string {
   switch (box.kind) {
-    case 'paragraph': return `"${box.items.map(printItem).join('')}"`;
+    case 'paragraph':
+      return `"${box.items.map(printItem).join('')}"`;
     case 'image': {
       const parts = [box.path];
       if (box.cssWidth || box.cssHeight) parts.push(`${printLength(box.cssWidth)}×${printLength(box.cssHeight)}`);
       if (box.cssMaxWidth) parts.push(`≤${printLength(box.cssMaxWidth)}`);
       return `<${parts.join(' ')}>`;
     }
-    case 'rule': return '---';
-    case 'pageBreak': return '===';
-    case 'table': return box.rows.map((row) => `\n  | ${row.cells.map(printCell).join(' | ')}`).join('');
+    case 'rule':
+      return '---';
+    case 'pageBreak':
+      return '===';
+    case 'table':
+      return box.rows.map((row) => `\n  | ${row.cells.map(printCell).join(' | ')}`).join('');
   }
 }
 

@@ -1,5 +1,10 @@
 const marks = new Map([
-  ['de', '„“‚‘'], ['fr', '«»‹›'], ['es', '«»“”'], ['it', '«»“”'], ['ru', '«»„“'], ['ja', '「」『』'],
+  ['de', '„“‚‘'],
+  ['fr', '«»‹›'],
+  ['es', '«»“”'],
+  ['it', '«»“”'],
+  ['ru', '«»„“'],
+  ['ja', '「」『』'],
 ]);
 
 /** The marks around a quotation inside `depth` others. */

@@ -44,7 +44,10 @@ export function positionInDoc({ text }: Pick<SectionModel, 'text'>, node: RNode,
 /** The text node and raw offset of a place in a leaf. Between two runs, the end of a range belongs to the first. */
 export function pointInLeaf(leaf: LeafBlock, offset: number, edge: 'start' | 'end' = 'start'): TextPoint {
   const character = edge === 'end' ? offset - 1 : Math.min(offset, leaf.text.length - 1);
-  const index = Math.max(0, leaf.runStarts.findLastIndex((start) => start <= character));
+  const index = Math.max(
+    0,
+    leaf.runStarts.findLastIndex((start) => start <= character),
+  );
   const run = leaf.runs[index]!;
   if (run.rawStart < 0) return { node: run.node, offset: 0 };
   const local = clamp(offset - leaf.runStarts[index]!, 0, run.text.length);

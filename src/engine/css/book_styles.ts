@@ -55,7 +55,10 @@ export class BookStyles {
       else this._add({ path, sheet: parseSafely(part.text) }, seen, sheets);
     }
     const styles: SectionStyles = {
-      cascade: new Cascade(defaults, sheets.map(({ sheet }) => sheet)),
+      cascade: new Cascade(
+        defaults,
+        sheets.map(({ sheet }) => sheet),
+      ),
       fontFaces: sheets.flatMap((each) => each.sheet.fontFaces.flatMap((face) => this._locate(face, each.path) ?? [])),
     };
     this._sets.set(key, styles);

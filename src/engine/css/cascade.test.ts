@@ -28,20 +28,31 @@ test.each([
   ['the more specific rule wins', '.c { text-align: right } p { text-align: left }', { textAlign: 'right' }],
   ['then the later one', 'p { text-align: right } p { text-align: left }', { textAlign: 'left' }],
   ['but "important" beats both', 'p { text-align: right !important } .c { text-align: left }', { textAlign: 'right' }],
-  ['what is not understood drops alone',
+  [
+    'what is not understood drops alone',
     'p { color; text-align: diagonal; text-indent: 1em; margin: 1px 2 3px } p { font: x }',
-    { textAlign: undefined, textIndent: 16, marginTop: 16 }],
-  ['a phone\'s media apply',
+    { textAlign: undefined, textIndent: 16, marginTop: 16 },
+  ],
+  [
+    "a phone's media apply",
     '@media screen and (max-width: 400px) { p { width: 1px } } @media print, (min-width: 500px) { p { width: 2px } }',
-    { width: { value: 1, unit: 'px' } }],
-  ['the page\'s own margins and text size stay the reader\'s',
+    { width: { value: 1, unit: 'px' } },
+  ],
+  [
+    "the page's own margins and text size stay the reader's",
     'html, body { margin: 5em; font-size: 50% } p { margin: 1em }',
-    { fontSize: 16, marginTop: 16 }],
-  ['shorthands', 'p { font: italic 600 1.5em/2 "A B", serif; padding: 1px 2px 3px }',
-    { italic: true, fontWeight: 600, fontSize: 24, fontFamilies: ['A B', 'serif'], paddingLeft: 2, paddingBottom: 3 }],
-  ['sides of a vertical book turn, those of HTML don\'t',
+    { fontSize: 16, marginTop: 16 },
+  ],
+  [
+    'shorthands',
+    'p { font: italic 600 1.5em/2 "A B", serif; padding: 1px 2px 3px }',
+    { italic: true, fontWeight: 600, fontSize: 24, fontFamilies: ['A B', 'serif'], paddingLeft: 2, paddingBottom: 3 },
+  ],
+  [
+    "sides of a vertical book turn, those of HTML don't",
     'html { -epub-writing-mode: vertical-rl } p { padding-right: 5px }',
-    { marginTop: 16, marginLeft: 0, paddingTop: 5, paddingRight: 0 }],
+    { marginTop: 16, marginLeft: 0, paddingTop: 5, paddingRight: 0 },
+  ],
 ])('%s', (_, css, expected) => {
   expect(styled(css)).toMatchObject(expected);
 });
@@ -50,14 +61,18 @@ test('what children take over', () => {
   const css = `div { font-size: 20px; text-indent: 2em; text-decoration: underline; width: 9px }
     p { font-size: inherit }`;
   expect(styled(css, '<div><p id="x" style="text-decoration: line-through"/></div>')).toMatchObject({
-    fontSize: 20, textIndent: 40, width: undefined, decoration: { underline: true, overline: false, lineThrough: true },
+    fontSize: 20,
+    textIndent: 40,
+    width: undefined,
+    decoration: { underline: true, overline: false, lineThrough: true },
   });
   expect(styled('', '<sup><a id="x">1</a></sup>')).toMatchObject({ script: 'super', fontSize: 12 });
   const reset = 'h1 { font: inherit; text-align: right; margin: unset } i { text-align: unset }';
-  expect(styled(reset, '<h1><i id="x"/></h1>'))
-    .toMatchObject({ fontSize: 16, fontWeight: 400, textAlign: 'right' });
-  expect(styled('sup { font-size: 0.5em; vertical-align: baseline }', '<sup id="x"/>'))
-    .toMatchObject({ script: 'super', fontSize: 8 });
+  expect(styled(reset, '<h1><i id="x"/></h1>')).toMatchObject({ fontSize: 16, fontWeight: 400, textAlign: 'right' });
+  expect(styled('sup { font-size: 0.5em; vertical-align: baseline }', '<sup id="x"/>')).toMatchObject({
+    script: 'super',
+    fontSize: 8,
+  });
 });
 
 test('letters lowered for small capitals, which are not drawn, stay as written', () => {
@@ -72,11 +87,14 @@ test('linked sheets apply with what they import, each once, and name the fonts t
     'b.css': `p { text-align: right; text-indent: 1px }
       @font-face { font-family: "F"; src: url(f.woff), url(f.otf); font-weight: bold }
       @font-face { font-family: "G"; src: url(missing.otf) }`,
-    'other.css': 'p { text-align: center }', 'f.woff': '', 'f.otf': '',
+    'other.css': 'p { text-align: center }',
+    'f.woff': '',
+    'f.otf': '',
   };
   const markup = `<head><link rel="stylesheet" href="a.css"/>
     <link rel="alternate stylesheet" href="other.css"/></head>`;
   expect(styleOfX(`${markup}<p id="x"/>`, files)).toMatchObject({ textAlign: 'left', textIndent: 1 });
-  expect(stylesOf(parseMarkup(`<html>${markup}</html>`), files).fontFaces)
-    .toEqual([{ family: 'F', path: 'f.otf', weight: 700, italic: false }]);
+  expect(stylesOf(parseMarkup(`<html>${markup}</html>`), files).fontFaces).toEqual([
+    { family: 'F', path: 'f.otf', weight: 700, italic: false },
+  ]);
 });

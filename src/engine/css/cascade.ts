@@ -23,7 +23,11 @@ export class Cascade {
   private readonly _rules: RankedRule[] = [];
   /** Ranks of the rules worth a try, by what an element must have. */
   private readonly _candidates: Readonly<Record<StyleRule['selector']['key']['kind'], Map<string, number[]>>> = {
-    id: new Map(), class: new Map(), tag: new Map(), attribute: new Map(), any: new Map(),
+    id: new Map(),
+    class: new Map(),
+    tag: new Map(),
+    attribute: new Map(),
+    any: new Map(),
   };
   /** Elements with equal rules in equal parents share one style. */
   private readonly _known = new Map<ElementStyle, Map<string, ElementStyle>>();
@@ -91,14 +95,21 @@ export class Cascade {
     const own = attribute === '' ? undefined : this._attributeStyle(attribute);
     const stylesOf = (layer: number) => rules.filter((rule) => rule.layer === layer).map((rule) => rule.style);
     const book: SpecifiedStyle = Object.assign(
-      {}, ...stylesOf(layers.author), own?.normal, ...stylesOf(layers.importantAuthor), own?.important,
-    );
-    return computeStyle(Object.assign(
       {},
-      ...stylesOf(layers.defaults),
-      book.vertical ?? parent.vertical ? turnSides(book) : book,
-      ...stylesOf(layers.importantDefaults),
-    ), parent);
+      ...stylesOf(layers.author),
+      own?.normal,
+      ...stylesOf(layers.importantAuthor),
+      own?.important,
+    );
+    return computeStyle(
+      Object.assign(
+        {},
+        ...stylesOf(layers.defaults),
+        (book.vertical ?? parent.vertical) ? turnSides(book) : book,
+        ...stylesOf(layers.importantDefaults),
+      ),
+      parent,
+    );
   }
 
   private _attributeStyle(text: string): Declarations {

@@ -6,10 +6,21 @@ export const screenHeight = 844;
 export const contentWidth = 336;
 export const baseFontSize = 16;
 
-const pixelsPerUnit = new Map(Object.entries({
-  px: 1, pt: 4 / 3, pc: 16, in: 96, cm: 96 / 2.54, mm: 9.6 / 2.54, q: 2.4 / 2.54,
-  vw: screenWidth / 100, vh: screenHeight / 100, vmin: screenWidth / 100, vmax: screenHeight / 100,
-}));
+const pixelsPerUnit = new Map(
+  Object.entries({
+    px: 1,
+    pt: 4 / 3,
+    pc: 16,
+    in: 96,
+    cm: 96 / 2.54,
+    mm: 9.6 / 2.54,
+    q: 2.4 / 2.54,
+    vw: screenWidth / 100,
+    vh: screenHeight / 100,
+    vmin: screenWidth / 100,
+    vmax: screenHeight / 100,
+  }),
+);
 const number = /^([+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?)([a-z%]*)$/;
 
 /** A CSS length or percentage in lower case; undefined for anything else, calculations included. */
@@ -28,10 +39,14 @@ export function parseLength(text: string): Length | undefined {
 
 export function toPixels(length: Length, fontSize: number, percentBase: number): number {
   switch (length.unit) {
-    case 'px': return length.value;
-    case 'em': return length.value * fontSize;
-    case 'rem': return length.value * baseFontSize;
-    case 'percent': return (length.value / 100) * percentBase;
+    case 'px':
+      return length.value;
+    case 'em':
+      return length.value * fontSize;
+    case 'rem':
+      return length.value * baseFontSize;
+    case 'percent':
+      return (length.value / 100) * percentBase;
   }
 }
 

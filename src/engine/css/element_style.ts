@@ -57,33 +57,67 @@ export type FontSize = Length | { readonly factor: number };
 type FontWeight = number | 'bolder' | 'lighter';
 
 /** Written as lengths and computed to pixels. */
-type PixelKey = 'letterSpacing' | 'wordSpacing' | 'textIndent'
-  | 'marginTop' | 'marginRight' | 'marginBottom' | 'marginLeft'
-  | 'paddingTop' | 'paddingRight' | 'paddingBottom' | 'paddingLeft';
+type PixelKey =
+  | 'letterSpacing'
+  | 'wordSpacing'
+  | 'textIndent'
+  | 'marginTop'
+  | 'marginRight'
+  | 'marginBottom'
+  | 'marginLeft'
+  | 'paddingTop'
+  | 'paddingRight'
+  | 'paddingBottom'
+  | 'paddingLeft';
 
-type Specified<K extends keyof ElementStyle> = K extends PixelKey ? Length
-  : K extends 'fontSize' ? FontSize
-  : K extends 'fontWeight' ? FontWeight
-  : ElementStyle[K];
+type Specified<K extends keyof ElementStyle> = K extends PixelKey
+  ? Length
+  : K extends 'fontSize'
+    ? FontSize
+    : K extends 'fontWeight'
+      ? FontWeight
+      : ElementStyle[K];
 
 /** What style sheets say of an element; "inherit" and "initial" stand for the parent's value and the standard's. */
 export type SpecifiedStyle = { readonly [K in keyof ElementStyle]?: Specified<K> | 'inherit' | 'initial' };
 
 /** What no element takes over from its parent by itself. */
 export const ownDefaults: OwnStyle = {
-  display: 'inline', isolates: false, floats: false,
-  marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0,
-  paddingTop: 0, paddingRight: 0, paddingBottom: 0, paddingLeft: 0,
-  width: undefined, height: undefined, maxWidth: undefined,
-  breakBefore: false, breakAfter: false,
+  display: 'inline',
+  isolates: false,
+  floats: false,
+  marginTop: 0,
+  marginRight: 0,
+  marginBottom: 0,
+  marginLeft: 0,
+  paddingTop: 0,
+  paddingRight: 0,
+  paddingBottom: 0,
+  paddingLeft: 0,
+  width: undefined,
+  height: undefined,
+  maxWidth: undefined,
+  breakBefore: false,
+  breakAfter: false,
 };
 
 export const initialStyle: ElementStyle = {
   visible: true,
-  fontSize: baseFontSize, fontWeight: 400, italic: false, fontFamilies: [], letterSpacing: 0, wordSpacing: 0,
-  transform: 'none', smallCaps: false, whiteSpace: 'collapse',
-  textAlign: undefined, textIndent: 0, direction: undefined,
-  listStyle: 'disc', vertical: false, script: 'none',
+  fontSize: baseFontSize,
+  fontWeight: 400,
+  italic: false,
+  fontFamilies: [],
+  letterSpacing: 0,
+  wordSpacing: 0,
+  transform: 'none',
+  smallCaps: false,
+  whiteSpace: 'collapse',
+  textAlign: undefined,
+  textIndent: 0,
+  direction: undefined,
+  listStyle: 'disc',
+  vertical: false,
+  script: 'none',
   decoration: { underline: false, overline: false, lineThrough: false },
   ...ownDefaults,
 };
@@ -113,7 +147,12 @@ export function computeStyle(specified: SpecifiedStyle, parent: ElementStyle): E
 export function turnSides(style: SpecifiedStyle): SpecifiedStyle {
   const turned: Record<string, unknown> = { ...style };
   for (const edge of ['margin', 'padding'] as const) {
-    for (const [from, to] of [['Top', 'Left'], ['Right', 'Top'], ['Bottom', 'Right'], ['Left', 'Bottom']] as const) {
+    for (const [from, to] of [
+      ['Top', 'Left'],
+      ['Right', 'Top'],
+      ['Bottom', 'Right'],
+      ['Left', 'Bottom'],
+    ] as const) {
       delete turned[`${edge}${from}`];
       if (`${edge}${from}` in style) turned[`${edge}${to}`] = style[`${edge}${from}`];
     }

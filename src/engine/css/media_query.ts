@@ -9,8 +9,10 @@ export function matchesMedia(query: string): boolean {
 function matchesOne(query: string): boolean {
   const negated = query.startsWith('not ');
   const parts = query.replace(/^(?:not|only)\s+/, '').split(/\s+and\s+/);
-  return parts.every((part) => (part.startsWith('(') ? matchesFeature(part) : part === 'all' || part === 'screen'))
-    !== negated;
+  return (
+    parts.every((part) => (part.startsWith('(') ? matchesFeature(part) : part === 'all' || part === 'screen')) !==
+    negated
+  );
 }
 
 function matchesFeature(part: string): boolean {

@@ -13,80 +13,145 @@ export function parseDeclaration(name: string, value: string): SpecifiedStyle | 
   return parser(original.toLowerCase(), original);
 }
 
-const fontSizes = new Map<string, FontSize>(Object.entries({
-  'xx-small': px(9), 'x-small': px(10), small: px(13), medium: px(16), large: px(18), 'x-large': px(24),
-  'xx-large': px(32), 'xxx-large': px(48), smaller: { factor: 5 / 6 }, larger: { factor: 1.2 },
-}));
-const blockDisplays = new Set(['block', 'flow-root', 'flex', 'grid', 'table', 'run-in', 'table-row', 'table-cell',
-  'table-row-group', 'table-header-group', 'table-footer-group', 'table-caption']);
-const inlineDisplays = new Set(['inline', 'inline-block', 'inline-flex', 'inline-grid', 'inline-table', 'contents',
-  'ruby', 'ruby-text', 'ruby-base', 'ruby-text-container', 'ruby-base-container']);
+const fontSizes = new Map<string, FontSize>(
+  Object.entries({
+    'xx-small': px(9),
+    'x-small': px(10),
+    small: px(13),
+    medium: px(16),
+    large: px(18),
+    'x-large': px(24),
+    'xx-large': px(32),
+    'xxx-large': px(48),
+    smaller: { factor: 5 / 6 },
+    larger: { factor: 1.2 },
+  }),
+);
+const blockDisplays = new Set([
+  'block',
+  'flow-root',
+  'flex',
+  'grid',
+  'table',
+  'run-in',
+  'table-row',
+  'table-cell',
+  'table-row-group',
+  'table-header-group',
+  'table-footer-group',
+  'table-caption',
+]);
+const inlineDisplays = new Set([
+  'inline',
+  'inline-block',
+  'inline-flex',
+  'inline-grid',
+  'inline-table',
+  'contents',
+  'ruby',
+  'ruby-text',
+  'ruby-base',
+  'ruby-text-container',
+  'ruby-base-container',
+]);
 const fontKeys = ['italic', 'fontWeight', 'fontSize', 'fontFamilies'] as const;
 const pageBreaks = new Set(['page', 'always', 'left', 'right']);
 
-const properties = new Map<string, PropertyParser>(Object.entries<PropertyParser>({
-  display: (value) => {
-    if (value === 'none') return { display: 'none' };
-    if (value.includes('list-item')) return { display: 'listItem' };
-    if (blockDisplays.has(value)) return { display: 'block' };
-    return inlineDisplays.has(value) ? { display: 'inline' } : keyword('display', value);
-  },
-  float: (value) => choice('floats', value, { none: false, left: true, right: true }),
-  visibility: (value) => choice('visible', value, { visible: true, hidden: false, collapse: false }),
-  font: parseFont,
-  'font-size': (value) => {
-    const size = fontSizes.get(value) ?? positive(parseLength(value));
-    return size ? { fontSize: size } : keyword('fontSize', value);
-  },
-  'font-weight': (value) => {
-    const weight = Math.round(Number(value) / 100) * 100;
-    if (weight >= 100 && weight <= 900) return { fontWeight: weight };
-    return choice('fontWeight', value, { normal: 400, bold: 700, bolder: 'bolder', lighter: 'lighter' });
-  },
-  'font-style': (value) => choice('italic', value.split(' ')[0]!, { normal: false, italic: true, oblique: true }),
-  'font-family': (value, original) => keyword('fontFamilies', value) ?? { fontFamilies: parseFamilies(original) },
-  'letter-spacing': (value) => length('letterSpacing', value === 'normal' ? '0' : value),
-  'word-spacing': (value) => length('wordSpacing', value === 'normal' ? '0' : value),
-  'text-transform': (value) => choice<'transform', TextTransform>('transform', value, {
-    none: 'none', uppercase: 'uppercase', lowercase: 'lowercase', capitalize: 'capitalize',
+const properties = new Map<string, PropertyParser>(
+  Object.entries<PropertyParser>({
+    display: (value) => {
+      if (value === 'none') return { display: 'none' };
+      if (value.includes('list-item')) return { display: 'listItem' };
+      if (blockDisplays.has(value)) return { display: 'block' };
+      return inlineDisplays.has(value) ? { display: 'inline' } : keyword('display', value);
+    },
+    float: (value) => choice('floats', value, { none: false, left: true, right: true }),
+    visibility: (value) => choice('visible', value, { visible: true, hidden: false, collapse: false }),
+    font: parseFont,
+    'font-size': (value) => {
+      const size = fontSizes.get(value) ?? positive(parseLength(value));
+      return size ? { fontSize: size } : keyword('fontSize', value);
+    },
+    'font-weight': (value) => {
+      const weight = Math.round(Number(value) / 100) * 100;
+      if (weight >= 100 && weight <= 900) return { fontWeight: weight };
+      return choice('fontWeight', value, { normal: 400, bold: 700, bolder: 'bolder', lighter: 'lighter' });
+    },
+    'font-style': (value) => choice('italic', value.split(' ')[0]!, { normal: false, italic: true, oblique: true }),
+    'font-family': (value, original) => keyword('fontFamilies', value) ?? { fontFamilies: parseFamilies(original) },
+    'letter-spacing': (value) => length('letterSpacing', value === 'normal' ? '0' : value),
+    'word-spacing': (value) => length('wordSpacing', value === 'normal' ? '0' : value),
+    'text-transform': (value) =>
+      choice<'transform', TextTransform>('transform', value, {
+        none: 'none',
+        uppercase: 'uppercase',
+        lowercase: 'lowercase',
+        capitalize: 'capitalize',
+      }),
+    'font-variant': (value) =>
+      choice('smallCaps', value, {
+        normal: false,
+        none: false,
+        'small-caps': true,
+        'all-small-caps': true,
+      }),
+    'text-align': (value) =>
+      choice<'textAlign', TextAlign>('textAlign', value, {
+        start: 'start',
+        end: 'end',
+        left: 'left',
+        right: 'right',
+        center: 'center',
+        justify: 'justify',
+      }),
+    'text-indent': (value) => length('textIndent', value.split(' ')[0]!),
+    'text-decoration': parseDecoration,
+    'text-decoration-line': parseDecoration,
+    'vertical-align': (value) => choice('script', value, { sub: 'sub', super: 'super' }),
+    'white-space': (value) =>
+      choice('whiteSpace', value, {
+        normal: 'collapse',
+        nowrap: 'collapse',
+        'pre-line': 'lines',
+        pre: 'keep',
+        'pre-wrap': 'keep',
+        'break-spaces': 'keep',
+      }),
+    'writing-mode': parseWritingMode,
+    '-epub-writing-mode': parseWritingMode,
+    '-webkit-writing-mode': parseWritingMode,
+    'unicode-bidi': (value) =>
+      choice('isolates', value, {
+        normal: false,
+        embed: true,
+        isolate: true,
+        plaintext: true,
+        'bidi-override': true,
+        'isolate-override': true,
+      }),
+    direction: (value) => choice('direction', value, { ltr: 'ltr', rtl: 'rtl' }),
+    'list-style': (value, original) => {
+      const type = splitValue(original).find((word) => !/^(?:inside|outside|url\(.*)$/i.test(word));
+      return keyword('listStyle', value) ?? (type === undefined ? undefined : { listStyle: listStyle(type) });
+    },
+    'list-style-type': (value, original) => keyword('listStyle', value) ?? { listStyle: listStyle(original) },
+    width: (value) => size('width', value),
+    height: (value) => size('height', value),
+    'max-width': (value) => size('maxWidth', value === 'none' ? 'auto' : value),
+    margin: (value) => box(['marginTop', 'marginRight', 'marginBottom', 'marginLeft'], value),
+    padding: (value) => box(['paddingTop', 'paddingRight', 'paddingBottom', 'paddingLeft'], value),
+    'break-before': (value) => ({ breakBefore: pageBreaks.has(value) }),
+    'break-after': (value) => ({ breakAfter: pageBreaks.has(value) }),
+    'page-break-before': (value) => ({ breakBefore: pageBreaks.has(value) }),
+    'page-break-after': (value) => ({ breakAfter: pageBreaks.has(value) }),
   }),
-  'font-variant': (value) => choice('smallCaps', value, {
-    normal: false, none: false, 'small-caps': true, 'all-small-caps': true,
-  }),
-  'text-align': (value) => choice<'textAlign', TextAlign>('textAlign', value, {
-    start: 'start', end: 'end', left: 'left', right: 'right', center: 'center', justify: 'justify',
-  }),
-  'text-indent': (value) => length('textIndent', value.split(' ')[0]!),
-  'text-decoration': parseDecoration,
-  'text-decoration-line': parseDecoration,
-  'vertical-align': (value) => choice('script', value, { sub: 'sub', super: 'super' }),
-  'white-space': (value) => choice('whiteSpace', value, {
-    normal: 'collapse', nowrap: 'collapse', 'pre-line': 'lines',
-    pre: 'keep', 'pre-wrap': 'keep', 'break-spaces': 'keep',
-  }),
-  'writing-mode': parseWritingMode,
-  '-epub-writing-mode': parseWritingMode,
-  '-webkit-writing-mode': parseWritingMode,
-  'unicode-bidi': (value) => choice('isolates', value, {
-    normal: false, embed: true, isolate: true, plaintext: true, 'bidi-override': true, 'isolate-override': true,
-  }),
-  direction: (value) => choice('direction', value, { ltr: 'ltr', rtl: 'rtl' }),
-  'list-style': (value, original) => {
-    const type = splitValue(original).find((word) => !/^(?:inside|outside|url\(.*)$/i.test(word));
-    return keyword('listStyle', value) ?? (type === undefined ? undefined : { listStyle: listStyle(type) });
-  },
-  'list-style-type': (value, original) => keyword('listStyle', value) ?? { listStyle: listStyle(original) },
-  width: (value) => size('width', value),
-  height: (value) => size('height', value),
-  'max-width': (value) => size('maxWidth', value === 'none' ? 'auto' : value),
-  margin: (value) => box(['marginTop', 'marginRight', 'marginBottom', 'marginLeft'], value),
-  padding: (value) => box(['paddingTop', 'paddingRight', 'paddingBottom', 'paddingLeft'], value),
-  'break-before': (value) => ({ breakBefore: pageBreaks.has(value) }),
-  'break-after': (value) => ({ breakAfter: pageBreaks.has(value) }),
-  'page-break-before': (value) => ({ breakBefore: pageBreaks.has(value) }),
-  'page-break-after': (value) => ({ breakAfter: pageBreaks.has(value) }),
-}));
-for (const [side, Side] of [['top', 'Top'], ['right', 'Right'], ['bottom', 'Bottom'], ['left', 'Left']] as const) {
+);
+for (const [side, Side] of [
+  ['top', 'Top'],
+  ['right', 'Right'],
+  ['bottom', 'Bottom'],
+  ['left', 'Left'],
+] as const) {
   properties.set(`margin-${side}`, (value) => box([`margin${Side}`], value));
   properties.set(`padding-${side}`, (value) => box([`padding${Side}`], value));
 }
@@ -105,7 +170,9 @@ function keyword(key: keyof ElementStyle, value: string): SpecifiedStyle | undef
 }
 
 function choice<K extends keyof ElementStyle, V>(
-  key: K, value: string, values: Readonly<Record<string, V>>,
+  key: K,
+  value: string,
+  values: Readonly<Record<string, V>>,
 ): SpecifiedStyle | undefined {
   return Object.hasOwn(values, value) ? { [key]: values[value] } : keyword(key, value);
 }
@@ -136,8 +203,13 @@ function box(keys: readonly (keyof ElementStyle)[], value: string): SpecifiedSty
 
 function parseWritingMode(value: string): SpecifiedStyle | undefined {
   return choice('vertical', value, {
-    'horizontal-tb': false, lr: false, 'lr-tb': false,
-    'vertical-rl': true, 'vertical-lr': true, tb: true, 'tb-rl': true,
+    'horizontal-tb': false,
+    lr: false,
+    'lr-tb': false,
+    'vertical-rl': true,
+    'vertical-lr': true,
+    tb: true,
+    'tb-rl': true,
   });
 }
 

@@ -8,7 +8,8 @@ function matching(markup: string, selectors: string, prefixes = new Map<string, 
   const compiled = compileSelectors(selectors, prefixes);
   return [...descendants(parseMarkup(`<html>${markup}</html>`))]
     .filter((node) => node.kind === 'element' && compiled.some((selector) => selector.matches(node)))
-    .map((node) => (node.kind === 'element' ? node.attributes['id'] : '')).join(' ');
+    .map((node) => (node.kind === 'element' ? node.attributes['id'] : ''))
+    .join(' ');
 }
 
 const page = `<div id="d" class="a b"><h1 id="h"/><p id="p1" lang="en-GB" epub:type="x note"/>text

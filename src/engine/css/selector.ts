@@ -50,7 +50,10 @@ function compile(tokens: Selector[], prefixes: ReadonlyMap<string, string>): Com
   };
   for (const token of tokens) {
     switch (token.type) {
-      case 'descendant': case 'child': case 'adjacent': case 'sibling':
+      case 'descendant':
+      case 'child':
+      case 'adjacent':
+      case 'sibling':
         closeCompound();
         relation = relations[token.type](match!);
         key = { kind: 'any', name: '' };
@@ -126,7 +129,7 @@ const relations: Readonly<Record<'descendant' | 'child' | 'adjacent' | 'sibling'
 };
 
 function attributeName({ name, namespace }: AttributeSelector, prefixes: ReadonlyMap<string, string>): string {
-  const prefix = namespace ? prefixes.get(namespace) ?? namespace : '';
+  const prefix = namespace ? (prefixes.get(namespace) ?? namespace) : '';
   return prefix === '' || prefix === '*' ? name : `${prefix}:${name}`;
 }
 
@@ -156,16 +159,19 @@ function hasWord(text: string, word: string): boolean {
 }
 
 /** Sets by position; each answers for an element's place among its siblings, counted from one end. */
-const positions = new Map<string, (element: RElement) => number>(Object.entries({
-  'nth-child': (element: RElement) => element.cfiIndex / 2,
-  'nth-last-child': (element: RElement) => (lastElementIndex(element) - element.cfiIndex) / 2 + 1,
-  'nth-of-type': (element: RElement) => typePosition(element).fromStart,
-  'nth-last-of-type': (element: RElement) => typePosition(element).fromEnd,
-}));
+const positions = new Map<string, (element: RElement) => number>(
+  Object.entries({
+    'nth-child': (element: RElement) => element.cfiIndex / 2,
+    'nth-last-child': (element: RElement) => (lastElementIndex(element) - element.cfiIndex) / 2 + 1,
+    'nth-of-type': (element: RElement) => typePosition(element).fromStart,
+    'nth-last-of-type': (element: RElement) => typePosition(element).fromEnd,
+  }),
+);
 const never = new Set(['hover', 'active', 'focus', 'focus-within', 'focus-visible', 'visited', 'target', 'checked']);
 
 function pseudoTest(
-  { name, data }: PseudoSelector, prefixes: ReadonlyMap<string, string>,
+  { name, data }: PseudoSelector,
+  prefixes: ReadonlyMap<string, string>,
 ): { test: Test; specificity: number } | undefined {
   const asClass = (test: Test) => ({ test, specificity: 1 << 8 });
   if (Array.isArray(data)) {
@@ -187,8 +193,9 @@ function pseudoTest(
     const [, end, kind] = place;
     const fromStart = positions.get(`nth-${kind}`)!;
     const fromEnd = positions.get(`nth-last-${kind}`)!;
-    return asClass((element) =>
-      (end === 'last' || fromStart(element) === 1) && (end === 'first' || fromEnd(element) === 1));
+    return asClass(
+      (element) => (end === 'last' || fromStart(element) === 1) && (end === 'first' || fromEnd(element) === 1),
+    );
   }
   if (name === 'root') return asClass((element) => !element.parent);
   if (name === 'empty') return asClass((element) => element.children.length === 0);
@@ -201,7 +208,11 @@ function pseudoTest(
 
 /** "odd", "3" or "2n+1" as a test of positions from 1. */
 function parsePlaces(text: string): ((place: number) => boolean) | undefined {
-  const source = text.toLowerCase().replace(/\s+/g, '').replace(/^odd$/, '2n+1').replace(/^even$/, '2n');
+  const source = text
+    .toLowerCase()
+    .replace(/\s+/g, '')
+    .replace(/^odd$/, '2n+1')
+    .replace(/^even$/, '2n');
   const match = /^(?:([+-]?\d*)n)?([+-]?\d+)?$/.exec(source);
   if (!match || source === '') return undefined;
   const step = match[1] === undefined ? 0 : Number(/\d/.test(match[1]) ? match[1] : `${match[1]}1`);

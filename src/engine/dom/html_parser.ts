@@ -4,7 +4,20 @@ import { maxNesting, TreeBuilder } from './tree_builder.ts';
 
 /** Elements that HTML closes by itself. */
 const voidTags = new Set([
-  'area', 'base', 'br', 'col', 'embed', 'hr', 'img', 'input', 'link', 'meta', 'param', 'source', 'track', 'wbr',
+  'area',
+  'base',
+  'br',
+  'col',
+  'embed',
+  'hr',
+  'img',
+  'input',
+  'link',
+  'meta',
+  'param',
+  'source',
+  'track',
+  'wbr',
 ]);
 
 /** The tree that browsers make of a broken chapter; of one that would take unreasonably long, its paragraphs. */
@@ -41,7 +54,8 @@ const shortForm = /<([a-z][^\s<>/]*)(?=[\s/])([^<>]*)\/>/gi;
 /** XML's short forms written out: HTML would leave `<a/>` open and drop marked sections. */
 function htmlSource(text: string): string {
   return withoutMarkedSections(text).replace(shortForm, (whole, name: string, rest: string) =>
-    voidTags.has(name.toLowerCase()) ? whole : `<${name}${rest}></${name}>`);
+    voidTags.has(name.toLowerCase()) ? whole : `<${name}${rest}></${name}>`,
+  );
 }
 
 function withoutMarkedSections(text: string): string {
@@ -51,7 +65,13 @@ function withoutMarkedSections(text: string): string {
     const start = text.indexOf('<![CDATA[', at);
     const end = start < 0 ? -1 : text.indexOf(']]>', start);
     if (end < 0) break;
-    parts.push(text.slice(at, start), text.slice(start + 9, end).replaceAll('&', '&amp;').replaceAll('<', '&lt;'));
+    parts.push(
+      text.slice(at, start),
+      text
+        .slice(start + 9, end)
+        .replaceAll('&', '&amp;')
+        .replaceAll('<', '&lt;'),
+    );
     at = end + 3;
   }
   return parts.length === 0 ? text : parts.join('') + text.slice(at);

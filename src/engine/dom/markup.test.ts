@@ -16,15 +16,22 @@ const body = (markup: string) => {
 };
 
 test('positions count elements even and what lies between them odd, comments and marked sections aside', () => {
-  expect(body('<html><head/><body>a<!-- - --><![CDATA[<b>]]><h:I/><i/> &eacute;&#33;</body></html>'))
-    .toBe('4body(1"a<b>" 2i() 4i() 5" é!")');
+  expect(body('<html><head/><body>a<!-- - --><![CDATA[<b>]]><h:I/><i/> &eacute;&#33;</body></html>')).toBe(
+    '4body(1"a<b>" 2i() 4i() 5" é!")',
+  );
 });
 
 test.each([
-  ['unclosed paragraphs and wrong nesting', '<html><head/><body><p>a<b>b<i>c</b>d</i><p>e</body></html>',
-    '4body(2p(1"a" 2b(1"b" 2i(1"c")) 4i(1"d")) 4p(1"e"))'],
-  ['short forms stay closed', '<html><head><title/></head><body><a id="x"/><p>a & b<br/>c</body></html>',
-    '4body(2a() 4p(1"a & b" 2br() 3"c"))'],
+  [
+    'unclosed paragraphs and wrong nesting',
+    '<html><head/><body><p>a<b>b<i>c</b>d</i><p>e</body></html>',
+    '4body(2p(1"a" 2b(1"b" 2i(1"c")) 4i(1"d")) 4p(1"e"))',
+  ],
+  [
+    'short forms stay closed',
+    '<html><head><title/></head><body><a id="x"/><p>a & b<br/>c</body></html>',
+    '4body(2a() 4p(1"a & b" 2br() 3"c"))',
+  ],
   ['marked sections stay text', '<html><head/><body>a & <![CDATA[<i>]]></html>', '4body(1"a & <i>")'],
   ['no markup at all', 'just text', '4body(1"just text")'],
 ])('broken XML is read as HTML: %s', (_, markup, expected) => {
@@ -62,23 +69,36 @@ test('of tags that are never closed, the paragraphs stay', () => {
 
 test.each([
   ['tags never closed', '<div>'.repeat(200_000)],
-  ['formatting repeated in each paragraph',
-    Array.from({ length: 1000 }, (_, i) => `<b id=${i}>`).join('') + '<p>x'.repeat(50_000)],
+  [
+    'formatting repeated in each paragraph',
+    Array.from({ length: 1000 }, (_, i) => `<b id=${i}>`).join('') + '<p>x'.repeat(50_000),
+  ],
   ['a name without end', `<${'a'.repeat(500_000)}`],
   ['endless quotes', '<a b="'.repeat(200_000)],
   ['endless marked sections', '<![CDATA['.repeat(200_000)],
-])('hostile markup ends soon: %s', (_, markup) => {
-  try {
-    parseMarkup(markup);
-  } catch (error) {
-    expect(error).toBeInstanceOf(Error);
-  }
-}, 10_000);
+])(
+  'hostile markup ends soon: %s',
+  (_, markup) => {
+    try {
+      parseMarkup(markup);
+    } catch (error) {
+      expect(error).toBeInstanceOf(Error);
+    }
+  },
+  10_000,
+);
 
 test('a step finds its child, wherever texts are missing between elements', () => {
   const root = parseMarkup('<r><a/>t<b/><c/></r>');
-  expect([1, 2, 3, 4, 5, 6, 8].map((step) => childAt(root, step)).map((node) => node && print(node)))
-    .toEqual([undefined, '2a()', '3"t"', '4b()', undefined, '6c()', undefined]);
+  expect([1, 2, 3, 4, 5, 6, 8].map((step) => childAt(root, step)).map((node) => node && print(node))).toEqual([
+    undefined,
+    '2a()',
+    '3"t"',
+    '4b()',
+    undefined,
+    '6c()',
+    undefined,
+  ]);
 });
 
 test.each([
@@ -86,7 +106,7 @@ test.each([
   ['its declaration', [...new TextEncoder().encode('<? encoding="gb2312"?>'), 0xc4, 0xe3], '<? encoding="gb2312"?>你'],
   ['UTF-8', [0xc3, 0xa9], 'é'],
   ['the Western one', [0xe9, 0x20], 'é '],
-])('a file\'s characters follow %s', (_, bytes, text) => {
+])("a file's characters follow %s", (_, bytes, text) => {
   expect(decodeText(Uint8Array.from(bytes))).toBe(text);
 });
 

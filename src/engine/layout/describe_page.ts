@@ -97,7 +97,10 @@ function textOf(block: BlockLayout, start: number, end: number): string {
     }
     text += span.item.text.slice(toRun(span, from), toRun(span, to));
   });
-  return text.trimEnd().replace(/\u00ad$/, '\u2010').replaceAll('\u00ad', '');
+  return text
+    .trimEnd()
+    .replace(/\u00ad$/, '\u2010')
+    .replaceAll('\u00ad', '');
 }
 
 function plain(rect: Rect): PlainRect {

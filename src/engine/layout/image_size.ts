@@ -43,7 +43,7 @@ function webpSize(bytes: Uint8Array, view: DataView): Size | undefined {
 
 function jpegSize(bytes: Uint8Array, view: DataView): Size | undefined {
   let sideways = false;
-  for (let at = 2; ; ) {
+  for (let at = 2; ;) {
     const marker = view.getUint16(at);
     if (marker === 0xffff) {
       at++; // filling

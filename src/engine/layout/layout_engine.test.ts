@@ -30,13 +30,19 @@ beforeEach(() => {
   time = 0;
   frame = undefined;
   failing = false;
-  const images = new ImageStore(async () => undefined, async () => undefined);
+  const images = new ImageStore(
+    async () => undefined,
+    async () => undefined,
+  );
   images.sizeOf = async () => {
     if (failing) throw new Error('unreadable');
     return undefined;
   };
   // Each look at the clock takes a millisecond, so that steps end at known places.
-  const scheduler = new LayoutScheduler((callback) => (frame = callback), () => time++);
+  const scheduler = new LayoutScheduler(
+    (callback) => (frame = callback),
+    () => time++,
+  );
   engine = new LayoutEngine(new FontRegistry(), images, PaintSpec.fromTheme('white', 1), scheduler);
 });
 

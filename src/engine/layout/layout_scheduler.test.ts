@@ -6,7 +6,10 @@ function bench() {
   const log: string[] = [];
   let time = 0;
   let frame: (() => void) | undefined;
-  const scheduler = new LayoutScheduler((callback) => (frame = callback), () => time);
+  const scheduler = new LayoutScheduler(
+    (callback) => (frame = callback),
+    () => time,
+  );
   const submit = (name: string, steps: number, priority: LayoutPriority, failAt = Infinity) => {
     function* work() {
       for (let i = 1; i <= steps; i++) {

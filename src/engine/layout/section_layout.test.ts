@@ -34,7 +34,10 @@ const spec = new LayoutSpec({
   paragraphSpacing: false,
 });
 const white = PaintSpec.fromTheme('white', 1);
-const imageSizes = new Map([['wide.png', { width: 400, height: 100 }], ['tall.png', { width: 100, height: 3000 }]]);
+const imageSizes = new Map([
+  ['wide.png', { width: 400, height: 100 }],
+  ['tall.png', { width: 100, height: 3000 }],
+]);
 
 function read(body: string): SectionModel {
   return BookDocument.open(testBook([body])).section(0);

@@ -99,7 +99,12 @@ export class SectionLayouter {
     return Math.max(0, this._spec.contentWidth - margin.left - margin.right - padding.left - padding.right);
   }
 
-  layoutParagraph(box: ParagraphBox, index: number, width: number, align = box.style.textAlign ?? 'start'): BlockLayout {
+  layoutParagraph(
+    box: ParagraphBox,
+    index: number,
+    width: number,
+    align = box.style.textAlign ?? 'start',
+  ): BlockLayout {
     const setting: ParagraphSetting = { width, align, fontSize: this._sizeThatFits(box, width) };
     const layout = this._setParagraph(box, index, setting);
     const lineCount = layout.paragraph!.lineCount;

@@ -44,7 +44,10 @@ function svgSize(attributes: Readonly<Record<string, string>>): Size | undefined
   const height = measure('height');
   if (width > 0 && height > 0) return rounded(width, height);
 
-  const box = (attributes['viewBox'] ?? '').trim().split(/[\s,]+/).map((part) => Number(part || Number.NaN));
+  const box = (attributes['viewBox'] ?? '')
+    .trim()
+    .split(/[\s,]+/)
+    .map((part) => Number(part || Number.NaN));
   const [, , boxWidth = 0, boxHeight = 0] = box;
   if (box.length !== 4 || box.some(Number.isNaN) || boxWidth <= 0 || boxHeight <= 0) return undefined;
   if (width > 0) return rounded(width, (width * boxHeight) / boxWidth);

@@ -60,7 +60,10 @@ function columnWidths(layouter: SectionLayouter, table: TableBox, width: number,
   const shared = share(width, lines);
   if (shared.every((each, i) => each >= words[i]!)) return shared;
   if (sum(words) > width) return share(width, words);
-  const rest = share(width - sum(words), lines.map((each, i) => Math.max(0, each - words[i]!)));
+  const rest = share(
+    width - sum(words),
+    lines.map((each, i) => Math.max(0, each - words[i]!)),
+  );
   return rest.map((each, i) => words[i]! + each);
 }
 

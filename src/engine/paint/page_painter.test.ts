@@ -18,7 +18,13 @@ beforeAll(() => appFonts().load(appFonts().planLabel('A').files));
 const size = { width: 200, height: 300 };
 const spec = PaintSpec.fromTheme('white', 1);
 const geometry = {
-  pageSize: size, safeTop: 20, safeBottom: 0, insetTop: 50, insetBottom: 30, insetLeft: 20, insetRight: 20,
+  pageSize: size,
+  safeTop: 20,
+  safeBottom: 0,
+  insetTop: 50,
+  insetBottom: 30,
+  insetLeft: 20,
+  insetRight: 20,
 };
 const box = (kind: string, more: object = {}) => ({ kind, items: [], ...more }) as unknown as BlockBox;
 
@@ -33,7 +39,10 @@ function textBlock(): BlockLayout {
   const plan = appFonts().planLabel(text);
   const style = { families: plan.familiesFor(['serif'], false), size: 16, color: spec.textColor };
   const paragraph = new Paragraph(
-    appFonts(), { align: 'start', direction: 'ltr', lineHeight: 20, text: style }, [{ text, style }], 160,
+    appFonts(),
+    { align: 'start', direction: 'ltr', lineHeight: 20, text: style },
+    [{ text, style }],
+    160,
   );
   const item = { kind: 'text', text } as never;
   const textMap = new TextMap([{ start: 0, length: text.length, item }]);
@@ -63,7 +72,11 @@ test('a fragment shows its own lines and marks, nothing of those on other pages'
   const fragment = { block, firstLine: 1, lastLine: 2, offset: { x: 20, y: 30 }, rect: rect(0, 50, 200, 40) };
   const paint = (marks?: [number, number]) =>
     new PagePainter(geometry).paint(
-      pageOf(fragment), spec, marks && new Map([[3, [{ start: marks[0], end: marks[1] }]]]), '', undefined,
+      pageOf(fragment),
+      spec,
+      marks && new Map([[3, [{ start: marks[0], end: marks[1] }]]]),
+      '',
+      undefined,
     );
   const plain = inkedRows(paint());
   expect(plain).toHaveLength(2);
@@ -85,7 +98,10 @@ test('a picture that has not come shows its outline, and what it would show when
   };
   const inside = (fragment: PageFragment) =>
     inkedRows(new PagePainter(geometry).paint(pageOf(fragment), spec, undefined, '', undefined), 27, 30 + 90);
-  const outline = [[99, 101], [159, 161]];
+  const outline = [
+    [99, 101],
+    [159, 161],
+  ];
   expect(inside(image(100))).toEqual(outline);
   expect(inside(image(100, '  '))).toEqual(outline);
   expect(inside(image(100, 'A cat'))).toHaveLength(3);

@@ -7,12 +7,7 @@ import { Picture } from '../../skia/picture.ts';
 import type { PageLayout } from '../layout/page_layout.ts';
 import type { PaintSpec } from '../layout/paint_spec.ts';
 import type { AnnotationRanges } from '../text/annotation_marker.ts';
-import {
-  paintFragmentImage,
-  paintFragmentMarks,
-  paintFragmentRule,
-  paintFragmentText,
-} from './fragment_painter.ts';
+import { paintFragmentImage, paintFragmentMarks, paintFragmentRule, paintFragmentText } from './fragment_painter.ts';
 import { paintReaderBackground } from './reader_background.ts';
 import { SmallText } from './small_text.ts';
 

@@ -55,7 +55,7 @@ export async function showFirstPage(
   { geometry }: EngineContext,
   isCurrent: () => boolean,
 ): Promise<void> {
-  for (let seen; seen !== geometry.value; ) {
+  for (let seen; seen !== geometry.value;) {
     seen = geometry.value;
     await goToPlace(session, place, isCurrent);
     if (isCurrent()) await session.count.load();
@@ -81,7 +81,10 @@ async function goToPlace(session: ReadingSession, place: OpeningPlace, isCurrent
   const wanted =
     (cfi && navigation.sectionOf(cfi)) ??
     (isFraction ? sectionAtFraction(book.info, initialFraction).section : undefined) ??
-    Math.max(0, spine.findIndex(({ linear }) => linear));
+    Math.max(
+      0,
+      spine.findIndex(({ linear }) => linear),
+    );
   let failure: unknown;
   for (const section of outwards(sections, wanted)) {
     if (!isCurrent()) return;

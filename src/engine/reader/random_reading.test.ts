@@ -29,81 +29,88 @@ function randomOf(seed: number): () => number {
   };
 }
 
-test.skipIf(!corpus).each(books)('a hundred and thirty random things in %s', async (book) => {
-  const random = randomOf(books.indexOf(book) + 1);
-  const pick = <T>(from: readonly T[]): T => from[Math.floor(random() * from.length)]!;
-  const reader = new TestReader();
-  const { engine } = reader;
-  const bytes = corpusBook(book);
-  let settings = new ReaderSettings();
-  const apply = (changes: Partial<ReaderSettings>) => engine.applySettings((settings = settings.copyWith(changes)));
-  const reopen = () => reader.open(bytes, { initialCfi: engine.lastLocation?.cfi ?? '' });
-  let searches = 0;
+test.skipIf(!corpus).each(books)(
+  'a hundred and thirty random things in %s',
+  async (book) => {
+    const random = randomOf(books.indexOf(book) + 1);
+    const pick = <T>(from: readonly T[]): T => from[Math.floor(random() * from.length)]!;
+    const reader = new TestReader();
+    const { engine } = reader;
+    const bytes = corpusBook(book);
+    let settings = new ReaderSettings();
+    const apply = (changes: Partial<ReaderSettings>) => engine.applySettings((settings = settings.copyWith(changes)));
+    const reopen = () => reader.open(bytes, { initialCfi: engine.lastLocation?.cfi ?? '' });
+    let searches = 0;
 
-  const actions: Record<string, () => unknown> = {
-    next: () => engine.next(),
-    prev: () => engine.prev(),
-    prepare: () => engine.prepareTurn(pick(['next', 'prev'])),
-    fraction: () => engine.goToFraction(random()),
-    section: () => engine.goToSection(Math.floor(random() * (engine.book?.spine.length ?? 1))).catch(() => false),
-    position: () => engine.goToCfi(pick(reader.locations)?.cfi ?? ''),
-    contents: () => engine.goToHref(pick(engine.book?.toc ?? [])?.href ?? ''),
-    idle: () => reader.idle(20),
-    number: () => engine.goToBookPage(Math.floor(random() * 500)),
-    // A finger gets no farther than what is laid out.
-    scroll: () => engine.scrollTo(random() * (engine.currentSectionLayout?.flowHeight ?? 0)),
-    resize: () => engine.attachViewport(pick([phone, tablet, { width: 844, height: 390 }]), pick([1, 2])),
-    insets: () => engine.setSafeInsets({ top: pick([0, 47]), bottom: pick([0, 34]), left: 0, right: 0 }),
-    font: () => apply({ fontSize: pick([14, 18, 28]) }),
-    indent: () => apply({ textIndent: random() < 0.5 }),
-    theme: () => apply({ themeColor: pick(['white', 'night']) }),
-    mode: () => apply({ pageMode: pick(['simulation', 'slide', 'scroll']) }),
-    layout: () => apply({ layoutMode: pick(['auto', 'single', 'spread']) }),
-    search: () => engine.search(pick(['a', 'the', '的', 'ال']), ++searches),
-    found: () => {
-      const found = reader.events.findLast((event) => event.kind === 'searchResult');
-      return found && engine.goToSearchHit(pick(found.results).cfi);
-    },
-    mark: () => engine.setAnnotationCfis([engine.lastLocation?.cfi ?? '']),
-    tap: () => engine.performHit({ x: random() * 390, y: random() * 844 }, pick(['word', 'sentence', 'paragraph'])),
-    autoPage: () => engine.startAutoPage({ speed: 3, direction: pick(['horizontal', 'vertical']), guideColor: 'blue' }),
-    stopAutoPage: () => engine.stopAutoPage(),
-    close: () => engine.close(),
-    reopen: () => reopen().catch((error: Error) => expect(error.message).toBe('open superseded')),
-  };
+    const actions: Record<string, () => unknown> = {
+      next: () => engine.next(),
+      prev: () => engine.prev(),
+      prepare: () => engine.prepareTurn(pick(['next', 'prev'])),
+      fraction: () => engine.goToFraction(random()),
+      section: () => engine.goToSection(Math.floor(random() * (engine.book?.spine.length ?? 1))).catch(() => false),
+      position: () => engine.goToCfi(pick(reader.locations)?.cfi ?? ''),
+      contents: () => engine.goToHref(pick(engine.book?.toc ?? [])?.href ?? ''),
+      idle: () => reader.idle(20),
+      number: () => engine.goToBookPage(Math.floor(random() * 500)),
+      // A finger gets no farther than what is laid out.
+      scroll: () => engine.scrollTo(random() * (engine.currentSectionLayout?.flowHeight ?? 0)),
+      resize: () => engine.attachViewport(pick([phone, tablet, { width: 844, height: 390 }]), pick([1, 2])),
+      insets: () => engine.setSafeInsets({ top: pick([0, 47]), bottom: pick([0, 34]), left: 0, right: 0 }),
+      font: () => apply({ fontSize: pick([14, 18, 28]) }),
+      indent: () => apply({ textIndent: random() < 0.5 }),
+      theme: () => apply({ themeColor: pick(['white', 'night']) }),
+      mode: () => apply({ pageMode: pick(['simulation', 'slide', 'scroll']) }),
+      layout: () => apply({ layoutMode: pick(['auto', 'single', 'spread']) }),
+      search: () => engine.search(pick(['a', 'the', '的', 'ال']), ++searches),
+      found: () => {
+        const found = reader.events.findLast((event) => event.kind === 'searchResult');
+        return found && engine.goToSearchHit(pick(found.results).cfi);
+      },
+      mark: () => engine.setAnnotationCfis([engine.lastLocation?.cfi ?? '']),
+      tap: () => engine.performHit({ x: random() * 390, y: random() * 844 }, pick(['word', 'sentence', 'paragraph'])),
+      autoPage: () =>
+        engine.startAutoPage({ speed: 3, direction: pick(['horizontal', 'vertical']), guideColor: 'blue' }),
+      stopAutoPage: () => engine.stopAutoPage(),
+      close: () => engine.close(),
+      reopen: () => reopen().catch((error: Error) => expect(error.message).toBe('open superseded')),
+    };
 
-  const done: string[] = [];
-  const running: unknown[] = [];
-  let scrolled = false;
-  try {
-    await reader.open(bytes);
-    for (let i = 0; i < 130; i++) {
-      const name = pick(Object.keys(actions));
-      done.push(name);
-      running.push(actions[name]!());
-      // Some things come one upon the other.
-      scrolled ||= ['scroll', 'next', 'prev', 'autoPage'].includes(name);
-      if (random() < 0.5) continue;
-      await Promise.all(running.splice(0));
-      if (!engine.isOpen) await reopen();
-      engine.stopAutoPage();
-      await reader.settle({ scrolled });
-      scrolled = false;
-      const { cfi, sectionIndex } = engine.lastLocation!;
-      const missing = sectionIndex === engine.sectionIndex ? reader.missingAt(cfi) : `section ${sectionIndex}`;
-      expect(missing, `${missing} at ${cfi} is not on the page after ${done.join(', ')}`).toBeUndefined();
-      expect(engine.isFlowing || engine.currentPicture !== undefined, `a picture after ${done.join(', ')}`).toBe(true);
-      if (random() < 0.7) continue;
-      for (let n = Math.floor(random() * 5); n > 0; n--) {
-        done.push(pick(changes));
-        actions[done.at(-1)!]!();
+    const done: string[] = [];
+    const running: unknown[] = [];
+    let scrolled = false;
+    try {
+      await reader.open(bytes);
+      for (let i = 0; i < 130; i++) {
+        const name = pick(Object.keys(actions));
+        done.push(name);
+        running.push(actions[name]!());
+        // Some things come one upon the other.
+        scrolled ||= ['scroll', 'next', 'prev', 'autoPage'].includes(name);
+        if (random() < 0.5) continue;
+        await Promise.all(running.splice(0));
+        if (!engine.isOpen) await reopen();
+        engine.stopAutoPage();
+        await reader.settle({ scrolled });
+        scrolled = false;
+        const { cfi, sectionIndex } = engine.lastLocation!;
+        const missing = sectionIndex === engine.sectionIndex ? reader.missingAt(cfi) : `section ${sectionIndex}`;
+        expect(missing, `${missing} at ${cfi} is not on the page after ${done.join(', ')}`).toBeUndefined();
+        expect(engine.isFlowing || engine.currentPicture !== undefined, `a picture after ${done.join(', ')}`).toBe(
+          true,
+        );
+        if (random() < 0.7) continue;
+        for (let n = Math.floor(random() * 5); n > 0; n--) {
+          done.push(pick(changes));
+          actions[done.at(-1)!]!();
+        }
+        await reader.settle();
+        expect(engine.lastLocation!.cfi, `the place is kept after ${done.join(', ')}`).toBe(cfi);
       }
-      await reader.settle();
-      expect(engine.lastLocation!.cfi, `the place is kept after ${done.join(', ')}`).toBe(cfi);
+      expect(reader.events.filter((event) => event.kind === 'error')).toEqual([]);
+    } finally {
+      engine.dispose();
+      await wait(50);
     }
-    expect(reader.events.filter((event) => event.kind === 'error')).toEqual([]);
-  } finally {
-    engine.dispose();
-    await wait(50);
-  }
-}, 60_000);
+  },
+  60_000,
+);

@@ -30,33 +30,48 @@ function chapter(name: string, paragraphs: number): string {
   return Array.from({ length: paragraphs }, (_, p) => `<p id="${name}p${p}">${name}p${p} ${words}.</p>`).join('');
 }
 
-test.skipIf(!corpus).each(['slide', 'scroll'] as const)('ten times closed and opened again in %s mode', async (pageMode) => {
-  const reader = newReader();
-  const { engine } = reader;
-  engine.applySettings(new ReaderSettings({ pageMode }));
-  // The second one has a page with nothing but a picture there.
-  for (const name of ['samples/wasteland.epub', 'samples/haruko-jpeg.epub', 'samples/regime-anticancer-arabic.epub']) {
-    const bytes = corpusBook(name);
-    await reader.open(bytes, { initialFraction: 0.5 });
-    if (pageMode === 'scroll') engine.scrollTo(engine.scrollOffset + 333);
-    else await engine.next();
-    await reader.settle({ scrolled: true });
-    const { cfi } = engine.lastLocation!;
-    const where = () => [engine.sectionIndex, engine.pageIndex, engine.lastLocation!.cfi, reader.text.slice(0, 40)];
-    const before = where();
-    for (let i = 0; i < 10; i++) {
-      engine.close();
-      await reader.open(bytes, { initialCfi: cfi });
-      await reader.settle();
-      expect(where(), `${name}, time ${i}`).toEqual(before);
+test.skipIf(!corpus).each(['slide', 'scroll'] as const)(
+  'ten times closed and opened again in %s mode',
+  async (pageMode) => {
+    const reader = newReader();
+    const { engine } = reader;
+    engine.applySettings(new ReaderSettings({ pageMode }));
+    // The second one has a page with nothing but a picture there.
+    for (const name of [
+      'samples/wasteland.epub',
+      'samples/haruko-jpeg.epub',
+      'samples/regime-anticancer-arabic.epub',
+    ]) {
+      const bytes = corpusBook(name);
+      await reader.open(bytes, { initialFraction: 0.5 });
+      if (pageMode === 'scroll') engine.scrollTo(engine.scrollOffset + 333);
+      else await engine.next();
+      await reader.settle({ scrolled: true });
+      const { cfi } = engine.lastLocation!;
+      const where = () => [engine.sectionIndex, engine.pageIndex, engine.lastLocation!.cfi, reader.text.slice(0, 40)];
+      const before = where();
+      for (let i = 0; i < 10; i++) {
+        engine.close();
+        await reader.open(bytes, { initialCfi: cfi });
+        await reader.settle();
+        expect(where(), `${name}, time ${i}`).toEqual(before);
+      }
     }
-  }
-});
+  },
+);
 
 test('the flow shows a place at its top, and the pages find it again', async () => {
   const reader = newReader();
   const { engine } = reader;
-  await reader.open(testBook([chapter('a', 3), chapter('b', 40)], [['Top', '1.xhtml'], ['Inside', '1.xhtml#bp20']]));
+  await reader.open(
+    testBook(
+      [chapter('a', 3), chapter('b', 40)],
+      [
+        ['Top', '1.xhtml'],
+        ['Inside', '1.xhtml#bp20'],
+      ],
+    ),
+  );
   const apply = async (changes: Partial<ReaderSettings>) => {
     engine.applySettings(new ReaderSettings(changes));
     await reader.settle();
@@ -65,7 +80,13 @@ test('the flow shows a place at its top, and the pages find it again', async () 
   expect(await engine.goToHref('1.xhtml#bp20')).toBe(true);
   expect(reader.text).toMatch(/^bp20/);
   const place = engine.lastLocation!.cfi;
-  for (const changes of [{}, { fontSize: 28 }, { fontSize: 14 }, { textIndent: false }, {}] as Partial<ReaderSettings>[]) {
+  for (const changes of [
+    {},
+    { fontSize: 28 },
+    { fontSize: 14 },
+    { textIndent: false },
+    {},
+  ] as Partial<ReaderSettings>[]) {
     await apply({ ...changes, pageMode: 'slide' });
     expect(reader.text, JSON.stringify(changes)).toContain('bp20word0');
     await apply({ ...changes, pageMode: 'scroll' });
@@ -148,7 +169,9 @@ test('a chapter that cannot be read is passed over, and told of once', async () 
   expect(engine.neighborSection(0, 'next')).toBe(2);
   await reader.count();
   expect([engine.bookPageTotal, device.preferences.keys()]).toEqual([2, []]);
-  expect(reader.events.filter(({ kind }) => kind === 'sectionSkipped')).toEqual([{ kind: 'sectionSkipped', sectionIndex: 1 }]);
+  expect(reader.events.filter(({ kind }) => kind === 'sectionSkipped')).toEqual([
+    { kind: 'sectionSkipped', sectionIndex: 1 },
+  ]);
 
   // Nothing that can be read follows.
   const endless = { ...files };
@@ -169,7 +192,9 @@ test('a chapter that cannot be read is passed over, and told of once', async () 
 });
 
 test('text in tables is reached on the page that shows its row', async () => {
-  const rows = Array.from({ length: 80 }, (_, i) => `<tr><td id="r${i}">row${i}</td><td>and row${i}b</td></tr>`).join('');
+  const rows = Array.from({ length: 80 }, (_, i) => `<tr><td id="r${i}">row${i}</td><td>and row${i}b</td></tr>`).join(
+    '',
+  );
   const reader = newReader();
   const { engine } = reader;
   await reader.open(testBook([`<p>Before</p><table>${rows}</table><p>After</p>`], [['Row', '0.xhtml#r60']]));
@@ -251,7 +276,9 @@ test('the newest opening wins, and tells the page before the place', async () =>
   await reader.settle();
   expect(told.slice(0, 3)).toEqual(['ready true true', 'ready', 'location']);
   expect([engine.sectionIndex, engine.currentSectionLayout!.spec.width, engine.currentPicture!.size]).toEqual([
-    1, (tablet.width - 24) / 2, tablet,
+    1,
+    (tablet.width - 24) / 2,
+    tablet,
   ]);
 
   const third = reader.open(book);
@@ -265,12 +292,21 @@ test('pages are numbered through the whole book once they are counted, and the c
   const pagesCache = new WholeBookPagesCache(new FakeDevice().preferences);
   const book = testBook(
     [chapter('a', 6), { body: chapter('n', 6), linear: false }, chapter('c', 12)],
-    [['A', '0.xhtml'], ['Note', '1.xhtml#np5'], ['End', '2.xhtml#cp11'], ['C', '2.xhtml#none']],
+    [
+      ['A', '0.xhtml'],
+      ['Note', '1.xhtml#np5'],
+      ['End', '2.xhtml#cp11'],
+      ['C', '2.xhtml#none'],
+    ],
   );
   const reader = newReader({ pagesCache });
   const { engine } = reader;
   await reader.open(book);
-  expect([engine.bookPageTotal, engine.currentBookPage, await engine.goToBookPage(1)]).toEqual([undefined, undefined, false]);
+  expect([engine.bookPageTotal, engine.currentBookPage, await engine.goToBookPage(1)]).toEqual([
+    undefined,
+    undefined,
+    false,
+  ]);
   await reader.count();
   await engine.next();
   const total = engine.bookPageTotal!;

@@ -18,17 +18,32 @@ test('the stored form keeps every field, in the fixed order, and no brightness w
 
 test.each([
   [{}, {}],
-  [{ fontSize: 40, brightness: 1.7 }, { fontSize: 28, brightness: 1 }],
-  [{ autoPageSpeed: 0, ttsRate: 9 }, { autoPageSpeed: 0.5, ttsRate: 1.5 }],
+  [
+    { fontSize: 40, brightness: 1.7 },
+    { fontSize: 28, brightness: 1 },
+  ],
+  [
+    { autoPageSpeed: 0, ttsRate: 9 },
+    { autoPageSpeed: 0.5, ttsRate: 1.5 },
+  ],
   [{ fontSize: null, targetLang: 'ja', textIndent: 'no', pageMode: 'toString' }, {}],
   [{ version: 2, marginPreset: 'large' }, { marginPreset: 'level7' }],
   [{ version: 2, lineHeightPreset: 'tight' }, { lineHeightPreset: 'level2' }],
   [{ version: 2, marginPreset: 'huge', theme: 'night' }, {}],
-  [{ theme: 'sepia', marginHorizontal: 20, marginVertical: 26 }, { themeColor: 'green', marginPreset: 'level3' }],
-  [{ theme: 'dark', lineHeight: 2.175 }, { themeColor: 'white', lineHeightPreset: 'level4' }],
+  [
+    { theme: 'sepia', marginHorizontal: 20, marginVertical: 26 },
+    { themeColor: 'green', marginPreset: 'level3' },
+  ],
+  [
+    { theme: 'dark', lineHeight: 2.175 },
+    { themeColor: 'white', lineHeightPreset: 'level4' },
+  ],
   [{ lineHeight: 1.425 }, { lineHeightPreset: 'level1' }],
   [{ version: 2, background: 'none', backgrounds: { white: 'moon' } }, { background: 'moon' }],
-  [{ theme: 'night', backgrounds: { night: 'paper', white: 'moon' } }, { themeColor: 'night', background: 'paper' }],
+  [
+    { theme: 'night', backgrounds: { night: 'paper', white: 'moon' } },
+    { themeColor: 'night', background: 'paper' },
+  ],
 ] as const)('%j reads as the defaults with %j', (stored, expected) => {
   expect(ReaderSettings.fromJson(stored)).toEqual(new ReaderSettings(expected));
 });

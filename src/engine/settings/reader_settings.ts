@@ -141,12 +141,20 @@ function clampedIn(json: Json, key: string, low: number, high: number): number |
 }
 
 function namedMargin(value: unknown): MarginPreset {
-  const old = new Map<unknown, MarginPreset>([['small', 'level2'], ['medium', 'level4'], ['large', 'level7']]);
+  const old = new Map<unknown, MarginPreset>([
+    ['small', 'level2'],
+    ['medium', 'level4'],
+    ['large', 'level7'],
+  ]);
   return old.get(value) ?? optionIn(marginPresets, value) ?? 'level4';
 }
 
 function namedLineHeight(value: unknown): LineHeightPreset {
-  const old = new Map<unknown, LineHeightPreset>([['tight', 'level2'], ['normal', 'level4'], ['loose', 'level7']]);
+  const old = new Map<unknown, LineHeightPreset>([
+    ['tight', 'level2'],
+    ['normal', 'level4'],
+    ['loose', 'level7'],
+  ]);
   return old.get(value) ?? optionIn(lineHeightPresets, value) ?? 'level4';
 }
 
@@ -159,8 +167,10 @@ function oldTheme(value: unknown): ReaderThemeColor {
 function nearestMargin(json: Json): MarginPreset {
   const horizontal = clampedIn(json, 'marginHorizontal', 0, 1e6) ?? 27;
   const vertical = clampedIn(json, 'marginVertical', 0, 1e6) ?? 34;
-  return nearest(marginPresets, (preset) =>
-    Math.abs(marginHorizontal(preset) - horizontal) + Math.abs(marginVertical(preset) - vertical));
+  return nearest(
+    marginPresets,
+    (preset) => Math.abs(marginHorizontal(preset) - horizontal) + Math.abs(marginVertical(preset) - vertical),
+  );
 }
 
 function nearestLineHeight(json: Json): LineHeightPreset {
@@ -171,5 +181,6 @@ function nearestLineHeight(json: Json): LineHeightPreset {
 /** The earlier one wins a tie. Differences below a millionth are rounding. */
 function nearest<T extends string>(options: Readonly<Record<T, unknown>>, distance: (option: T) => number): T {
   return (Object.keys(options) as T[]).reduce((best, option) =>
-    distance(option) < distance(best) - 1e-6 ? option : best);
+    distance(option) < distance(best) - 1e-6 ? option : best,
+  );
 }

@@ -9,7 +9,12 @@ type Writable<T> = { -readonly [K in keyof T]: T[K] };
 /** A document of paragraphs, each of runs of text between elements: ['one'] or ['one', 'in <i>', 'three']. */
 function documentOf(...paragraphs: readonly (readonly string[])[]): { document: RDocument; texts: RText[][] } {
   const element = (tag: string, cfiIndex: number, id?: string): Writable<RElement> & { children: RNode[] } => ({
-    kind: 'element', tag, attributes: id ? { id } : {}, parent: undefined, children: [], cfiIndex,
+    kind: 'element',
+    tag,
+    attributes: id ? { id } : {},
+    parent: undefined,
+    children: [],
+    cfiIndex,
   });
   const body = element('body', 4);
   const texts = paragraphs.map((runs, p) => {
@@ -36,7 +41,11 @@ const paragraph = (...items: object[]) => ({ kind: 'paragraph', items }) as unkn
 
 function marksOf(document: RDocument, boxes: readonly BlockBox[], cfis: readonly string[]): object {
   const layout = { sectionIndex: 1, blocks: boxes.map((box, index) => ({ index, box })) };
-  const marks = AnnotationMarker.markLayout(layout, document, cfis.map((cfi) => Cfi.tryParse(`epubcfi(${cfi})`)!));
+  const marks = AnnotationMarker.markLayout(
+    layout,
+    document,
+    cfis.map((cfi) => Cfi.tryParse(`epubcfi(${cfi})`)!),
+  );
   return Object.fromEntries([...marks].map(([block, ranges]) => [block, ranges.map((r) => [r.start, r.end])]));
 }
 

@@ -31,7 +31,10 @@ describe.each([
     const text = '“Don’t stop,” he’d said in 1812: naïve 读书。';
     const segments = await segmenter.words(text, 'en');
     expect(cut(text, segments).join('')).toBe(text);
-    const words = cut(text, segments.filter(({ isWordLike }) => isWordLike));
+    const words = cut(
+      text,
+      segments.filter(({ isWordLike }) => isWordLike),
+    );
     expect(words.slice(0, 7)).toEqual(['Don’t', 'stop', 'he’d', 'said', 'in', '1812', 'naïve']);
     expect(words.slice(7)).toEqual(name === 'rules' ? ['读', '书'] : ['读书']);
   });

@@ -42,7 +42,8 @@ export function locationPage({ total, locations }: BookLocations, position: Book
 
 /** The location number of each entry of the contents; undefined for one that leads to no section. */
 export function* locateContents(
-  book: BookSections, locations: BookLocations,
+  book: BookSections,
+  locations: BookLocations,
 ): Generator<void, readonly (number | undefined)[]> {
   const sections = tocSections(book.info);
   const numbers: (number | undefined)[] = [];

@@ -96,7 +96,9 @@ export class BookService {
   }
 
   private _answer<Name extends keyof BookRequests>(
-    id: number, value: BookRequests[Name]['value'], transfer: Transferable[] = [],
+    id: number,
+    value: BookRequests[Name]['value'],
+    transfer: Transferable[] = [],
   ): void {
     this._port.postMessage({ id, value }, transfer);
   }

@@ -43,7 +43,10 @@ async function startBookThread(): Promise<BookThread> {
   };
   try {
     await new Promise<void>((resolve, reject) => {
-      thread.listen(() => resolve(), (reason) => reject(new BookWorkerException('error', reason)));
+      thread.listen(
+        () => resolve(),
+        (reason) => reject(new BookWorkerException('error', reason)),
+      );
     });
   } catch (error) {
     worker.terminate();

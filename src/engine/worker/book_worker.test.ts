@@ -76,11 +76,17 @@ test('a section is answered before the next step of a search', async () => {
 });
 
 test('search looks through tags and breaks as a reader does, and its hits lead back to the text', async () => {
-  const worker = await open([
-    '<p>The “Café” of Ana\u00adto<i>le</i>,<br/>my  friend</p><p>café</p><ol><li>Listed</li></ol>',
-    { body: '<p>Café</p>', linear: false },
-    '<p><ruby>漢字<rt>かんじ</rt></ruby>を読む。<br/>そして</p><script>cafe</script><p hidden="">cafe</p>',
-  ], [['Front', '0.xhtml'], ['Back', '2.xhtml']]);
+  const worker = await open(
+    [
+      '<p>The “Café” of Ana\u00adto<i>le</i>,<br/>my  friend</p><p>café</p><ol><li>Listed</li></ol>',
+      { body: '<p>Café</p>', linear: false },
+      '<p><ruby>漢字<rt>かんじ</rt></ruby>を読む。<br/>そして</p><script>cafe</script><p hidden="">cafe</p>',
+    ],
+    [
+      ['Front', '0.xhtml'],
+      ['Back', '2.xhtml'],
+    ],
+  );
   const find = async (query: string) => resultsOf(await eventsOf(worker.search(query, 1)));
   const found = await Promise.all([0, 2].map(async (index) => [index, await worker.section(index)] as const));
   const textAt = (cfiText: string) => {
@@ -95,7 +101,10 @@ test('search looks through tags and breaks as a reader does, and its hits lead b
   };
 
   const cafe = await find(' CAFE ');
-  expect(cafe.map(({ label, cfi }) => [label, textAt(cfi)])).toEqual([['Front', 'Café'], ['Front', 'café']]);
+  expect(cafe.map(({ label, cfi }) => [label, textAt(cfi)])).toEqual([
+    ['Front', 'Café'],
+    ['Front', 'café'],
+  ]);
   for (const [query, text] of [
     ['"cafe"', '“Café”'],
     ['anatole, my friend', 'Ana\u00adtole,my friend'],
@@ -116,7 +125,9 @@ test('search sends batches of ten, stops at a hundred and cuts its excerpts', as
   expect(sizes).toEqual([10, 2, 'progress', ...Array.from({ length: 8 }, () => 10), 8, 'progress', 'done']);
   expect(events.at(-1)).toEqual({ kind: 'done', id: 3, truncated: true });
   expect(resultsOf(events)[1]!.excerpt).toEqual({
-    before: 'word ', match: 'word', after: ' word word word word word word…',
+    before: 'word ',
+    match: 'word',
+    after: ' word word word word word word…',
   });
   expect(resultsOf(events)[11]!.excerpt.before).toBe('…word word word word word word ');
 });
@@ -142,12 +153,21 @@ test('locations stand every 1024 characters and at the end, and the contents kno
       `<p>${'c'.repeat(948)}</p>`,
       '<p/>',
     ],
-    [['A', '0.xhtml'], ['B', '0.xhtml#b'], ['C', '2.xhtml'], ['No such id', '2.xhtml#z'], ['Empty', '3.xhtml']],
+    [
+      ['A', '0.xhtml'],
+      ['B', '0.xhtml#b'],
+      ['C', '2.xhtml'],
+      ['No such id', '2.xhtml#z'],
+      ['Empty', '3.xhtml'],
+    ],
   );
   const locations = await worker.buildLocations();
   expect(locations).toEqual({
     total: 2,
-    locations: [{ section: 0, block: 1, offset: 24 }, { section: 2, block: 0, offset: 948 }],
+    locations: [
+      { section: 0, block: 1, offset: 24 },
+      { section: 2, block: 0, offset: 948 },
+    ],
   });
   expect(await worker.tocPages(locations)).toEqual([1, 1, 2, 2, 2]);
 

@@ -10,7 +10,9 @@ export function tocSections({ spine, toc }: BookInfo): number[] {
 
 /** The entry that a section falls under: the last one before the contents move on past the section. */
 export function chapterOf(
-  toc: readonly TocEntry[], sections: readonly number[], section: number,
+  toc: readonly TocEntry[],
+  sections: readonly number[],
+  section: number,
 ): TocEntry | undefined {
   let chapter: TocEntry | undefined;
   for (const [i, entry] of toc.entries()) {

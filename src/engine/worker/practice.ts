@@ -23,8 +23,7 @@ function sampleBook(): Uint8Array<ArrayBuffer> {
   const links = chapters.map((name) => `<li><a href="${name}">Chapter</a></li>`);
   const paragraph = '<p class="a">Some text &amp; <i lang="fr">more</i>\n  of it.</p>\n';
   const names = 'xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops"';
-  const page = (body: string) =>
-    `<html ${names}><head><title>Chapter</title></head><body>${body}</body></html>`;
+  const page = (body: string) => `<html ${names}><head><title>Chapter</title></head><body>${body}</body></html>`;
   const files = {
     'META-INF/container.xml': '<container><rootfiles><rootfile full-path="book.opf"/></rootfiles></container>',
     'book.opf': `<package><metadata/><manifest>${items.join('')}

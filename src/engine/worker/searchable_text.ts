@@ -15,7 +15,10 @@ export interface TextMatch {
 
 /** The letters that a search compares: no case, no accents, one kind of quotation mark. */
 export function fold(text: string): string {
-  return text.replace(/[\x80-\u2e7f「」『』]/g, foldCharacter).replace(/\s/g, ' ').toLowerCase();
+  return text
+    .replace(/[\x80-\u2e7f「」『』]/g, foldCharacter)
+    .replace(/\s/g, ' ')
+    .toLowerCase();
 }
 
 /** All letters of a paragraph that a search may find. */

@@ -79,7 +79,9 @@ function sentenceStarts(paragraph: ParagraphBox, language: string): number[] {
 }
 
 function sentenceAt(
-  model: SectionModel, start: LeafPosition, next: LeafPosition | undefined,
+  model: SectionModel,
+  start: LeafPosition,
+  next: LeafPosition | undefined,
 ): Pick<SentenceNavItem, 'cfi' | 'text'> {
   const leaf = model.text.leaves[start.leaf]!;
   const end = next?.leaf === start.leaf ? next.offset : leaf.text.length;

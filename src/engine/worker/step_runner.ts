@@ -11,7 +11,9 @@ export class StepRunner {
 
   /** Jobs of a lower rank go first; those of one rank, in order. */
   run<Event, Value>(
-    rank: number, steps: Generator<Event, Value>, onEvent: (event: Event) => void = () => undefined,
+    rank: number,
+    steps: Generator<Event, Value>,
+    onEvent: (event: Event) => void = () => undefined,
   ): Promise<Value> {
     return new Promise((resolve, reject) => {
       const step = () => {

@@ -29,7 +29,11 @@ export function MePage() {
           onTap={() => openLegal(privacyUrl)}
           testId="settings-privacy"
         />
-        <SettingsTile title={tr('用户协议', 'Terms of Use')} onTap={() => openLegal(termsUrl)} testId="settings-terms" />
+        <SettingsTile
+          title={tr('用户协议', 'Terms of Use')}
+          onTap={() => openLegal(termsUrl)}
+          testId="settings-terms"
+        />
       </SettingsGroup>
     </PageScaffold>
   );

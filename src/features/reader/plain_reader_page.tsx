@@ -11,9 +11,17 @@ import styles from './plain_reader_page.module.css';
 import { type BookToRead, type PlainReaderOptions, PlainReaderState } from './plain_reader_state.ts';
 
 /** A book on the whole screen with nothing but a way back. */
-export function PlainReaderPage({ book, options }: { readonly book: BookToRead; readonly options?: PlainReaderOptions }) {
+export function PlainReaderPage({
+  book,
+  options,
+}: {
+  readonly book: BookToRead;
+  readonly options?: PlainReaderOptions;
+}) {
   const context = useViewContext();
-  const state = useOwned(() => new PlainReaderState(book, loadSkiaInBrowser, context.colors.brightness === 'dark', options));
+  const state = useOwned(
+    () => new PlainReaderState(book, loadSkiaInBrowser, context.colors.brightness === 'dark', options),
+  );
   useEffect(() => {
     void state.open();
   }, [state]);

@@ -70,5 +70,8 @@ function watchFunctions(
 function creator(): string {
   const stack = new Error().stack?.split('\n') ?? [];
   const ours = stack.filter((line) => line.includes('/src/') && !line.includes('handle_leaks'));
-  return ours.map((line) => line.trim()).slice(0, 4).join('\n');
+  return ours
+    .map((line) => line.trim())
+    .slice(0, 4)
+    .join('\n');
 }

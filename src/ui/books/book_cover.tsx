@@ -75,7 +75,8 @@ export function BookCover(props: BookCoverProps) {
   );
 }
 
-BookCover.aspectRatioFor = (coverUrl: string, resolver?: CoverResolver): number => coverAspectRatios.of(coverUrl, resolver);
+BookCover.aspectRatioFor = (coverUrl: string, resolver?: CoverResolver): number =>
+  coverAspectRatios.of(coverUrl, resolver);
 
 function belongsToService(address: string, resolver: CoverResolver | undefined): boolean {
   const origin = (url: string) => URL.parse(url, location.href)?.origin;

@@ -18,7 +18,11 @@ export interface AccountFormHintProps {
 
 export function AccountFormHint({ text, error = false, testId }: AccountFormHintProps) {
   return (
-    <p className={error ? `${styles.hint} ${styles.error}` : styles.hint} role={error ? 'alert' : undefined} data-testid={testId}>
+    <p
+      className={error ? `${styles.hint} ${styles.error}` : styles.hint}
+      role={error ? 'alert' : undefined}
+      data-testid={testId}
+    >
       {text}
     </p>
   );

@@ -7,7 +7,13 @@ export function PanelDragHandle() {
 }
 
 /** Cuts the content off at the bottom instead of squeezing it below `minExtent`, while a sheet is dragged smaller. */
-export function PanelDragViewport({ minExtent, children }: { readonly minExtent: number; readonly children: ReactNode }) {
+export function PanelDragViewport({
+  minExtent,
+  children,
+}: {
+  readonly minExtent: number;
+  readonly children: ReactNode;
+}) {
   return (
     <div className={styles.viewport}>
       <div className={styles.content} style={{ minHeight: minExtent }}>

@@ -34,11 +34,10 @@ export function showVunaPanelSheet<R = void>(
   build: PanelSheetBuilder,
   options: PanelSheetOptions = {},
 ): Promise<R | undefined> {
-  return context.navigator.push<R>(
-    options.key ?? 'sheet',
-    () => <PanelSheet build={build} options={options} />,
-    { over: true, exitDuration },
-  );
+  return context.navigator.push<R>(options.key ?? 'sheet', () => <PanelSheet build={build} options={options} />, {
+    over: true,
+    exitDuration,
+  });
 }
 
 function PanelSheet({ build, options }: { readonly build: PanelSheetBuilder; readonly options: PanelSheetOptions }) {

@@ -20,11 +20,10 @@ export function showVunaDialog<R = void>(
   build: (context: ViewContext) => ReactNode,
   options: DialogOptions = {},
 ): Promise<R | undefined> {
-  return context.navigator.push<R>(
-    options.key ?? 'dialog',
-    () => <DialogLayer build={build} options={options} />,
-    { over: true, exitDuration },
-  );
+  return context.navigator.push<R>(options.key ?? 'dialog', () => <DialogLayer build={build} options={options} />, {
+    over: true,
+    exitDuration,
+  });
 }
 
 interface DialogLayerProps {

@@ -25,7 +25,13 @@ export function EmptyState(props: EmptyStateProps) {
       {message && <p className={styles.message}>{message}</p>}
       {actionLabel && (
         <div className={styles.action}>
-          <VunaGradientButton label={actionLabel} onTap={onAction} width={288} height={52} testId={props.actionTestId} />
+          <VunaGradientButton
+            label={actionLabel}
+            onTap={onAction}
+            width={288}
+            height={52}
+            testId={props.actionTestId}
+          />
         </div>
       )}
       {secondaryLabel && (

@@ -87,5 +87,10 @@ export async function expectSoundFiles(library: LibraryController, { stored }: F
   const listed = library.books.filter(({ downloaded }) => downloaded);
   for (const { relPath } of listed) BookDocument.open(stored.files.get(`documents/${relPath}`)!);
   const files = [...stored.files.keys()].filter((key) => key.startsWith('documents/books/'));
-  expect(files.sort()).toEqual(listed.flatMap(pathsOf).map((path) => `documents/${path}`).sort());
+  expect(files.sort()).toEqual(
+    listed
+      .flatMap(pathsOf)
+      .map((path) => `documents/${path}`)
+      .sort(),
+  );
 }

@@ -12,4 +12,3 @@ export function scrollGuideRect(width: number, height: number, margin: number): 
   if (width < 32 || height < 32) return undefined;
   return rect(margin, 0.32 * height, Math.max(width - 2 * margin, narrowestGuide), 6);
 }
-

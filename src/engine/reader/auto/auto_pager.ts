@@ -95,7 +95,9 @@ export class AutoPager {
   update(config: AutoPageConfig, scrollMode: boolean): void {
     const before = this._config;
     const sameRun =
-      this._running && before?.speed === config.speed && before.direction === config.direction &&
+      this._running &&
+      before?.speed === config.speed &&
+      before.direction === config.direction &&
       this._scrollMode === scrollMode;
     if (!sameRun) {
       const wasPaused = this._running && this._paused;

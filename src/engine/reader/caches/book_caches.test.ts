@@ -10,7 +10,13 @@ beforeEach(() => WholeBookPagesCache.clearMemory());
 
 test('tables are found after a restart, each under its own book and layout', async () => {
   const device = new FakeDevice();
-  const locations = { total: 2, locations: [{ section: 0, block: 3, offset: 17 }, { section: 4, block: 0, offset: 0 }] };
+  const locations = {
+    total: 2,
+    locations: [
+      { section: 0, block: 3, offset: 17 },
+      { section: 4, block: 0, offset: 0 },
+    ],
+  };
   await new SharedPrefsLocationsCacheStore(device.preferences).save('book', 'engine-v1', locations);
   await new WholeBookPagesCache(device.preferences).save('book', 'small', { total: 9, prefix: [0, 4] });
   await new WholeBookPagesCache(device.preferences).save('book', 'large', { total: 20, prefix: [0, 11] });
@@ -40,8 +46,11 @@ test('a damaged or empty table counts as absent', async () => {
   const cases: [string, unknown, unknown][] = [
     ['not json', undefined, undefined],
     ['{"total": 0, "locations": [], "prefix": [0]}', undefined, undefined],
-    ['{"total": 12.9, "locations": [[3, 7], [1, 2, 3.5]], "prefix": [0, 2.5]}',
-      { total: 12, locations: [{ section: 1, block: 2, offset: 3 }] }, { total: 12, prefix: [0, 2] }],
+    [
+      '{"total": 12.9, "locations": [[3, 7], [1, 2, 3.5]], "prefix": [0, 2.5]}',
+      { total: 12, locations: [{ section: 1, block: 2, offset: 3 }] },
+      { total: 12, prefix: [0, 2] },
+    ],
     ['{"total": 2, "locations": [[3, 7, "x"]], "prefix": ["x"]}', undefined, undefined],
   ];
   for (const [text, locations, pages] of cases) {

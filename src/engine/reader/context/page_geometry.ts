@@ -56,7 +56,11 @@ export class PageGeometry implements PageGeometryFields {
       const { top, bottom, left, right } = this.safeInsets;
       // A spread has its outer insets beside its pages, not in them.
       const sides = spread ? {} : { safeLeft: left, safeRight: right };
-      const spec = LayoutSpec.fromSettings(this.settings, pageSize, info, { safeTop: top, safeBottom: bottom, ...sides });
+      const spec = LayoutSpec.fromSettings(this.settings, pageSize, info, {
+        safeTop: top,
+        safeBottom: bottom,
+        ...sides,
+      });
       this._spec = { info, spec };
     }
     return this._spec.spec;

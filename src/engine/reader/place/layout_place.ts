@@ -61,7 +61,9 @@ export function pageOfPlace(model: SectionModel, layout: SectionLayout, place: R
   const exact = shown ? pages.findIndex(({ fragments }) => showsLine(fragments, shown)) : -1;
   if (exact >= 0) return exact;
   // A block without lines stands before whatever follows it.
-  const next = shown ? pages.findIndex(({ fragments }) => fragments.some(({ block }) => block.index > shown.block)) : -1;
+  const next = shown
+    ? pages.findIndex(({ fragments }) => fragments.some(({ block }) => block.index > shown.block))
+    : -1;
   return next >= 0 ? next : Math.max(0, pages.length - 1);
 }
 

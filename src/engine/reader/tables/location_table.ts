@@ -44,7 +44,9 @@ export class LocationTable {
     this._locations = locations;
     const last = locations.total - 1;
     this._tocFractions =
-      last < 1 ? undefined : numbers?.map((number) => (number === undefined ? undefined : clamp((number - 1) / last, 0, 1)));
+      last < 1
+        ? undefined
+        : numbers?.map((number) => (number === undefined ? undefined : clamp((number - 1) / last, 0, 1)));
     this._context.events.emit({ kind: 'locationsReady', locations });
     this._onReady();
     return locations;

@@ -52,7 +52,7 @@ export class TocPages {
       if (this._search === sameLayout) this._search = undefined;
     }
     const found = this._book.contents.sections.map((section, i) => {
-      const local = this._sections.isRead(section) ? this._local.get(i) ?? this._firstPage(i) : undefined;
+      const local = this._sections.isRead(section) ? (this._local.get(i) ?? this._firstPage(i)) : undefined;
       return local === undefined ? undefined : pages.prefix[section]! + local + 1;
     });
     this._context.events.emit({ kind: 'tocPages', pages: found });

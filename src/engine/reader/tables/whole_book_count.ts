@@ -63,7 +63,7 @@ export class WholeBookCount {
     if (this._isCounting) return;
     this._isCounting = true;
     try {
-      for (let isDone = this.pages !== undefined; !isDone && this._isOpen(); ) {
+      for (let isDone = this.pages !== undefined; !isDone && this._isOpen();) {
         isDone = (await this.load()) || (await this._count());
         if (isDone) this._onCounted();
       }
@@ -84,10 +84,11 @@ export class WholeBookCount {
       prefix.push(total);
       if (!linear) continue;
       try {
-        total += (await this._sections.inspect(index, (laidOut) => {
-          this._tocPages.note(laidOut);
-          return laidOut.layout.pages.length;
-        })) ?? 0;
+        total +=
+          (await this._sections.inspect(index, (laidOut) => {
+            this._tocPages.note(laidOut);
+            return laidOut.layout.pages.length;
+          })) ?? 0;
       } catch {
         // The section can't be read now, perhaps it can the next time: such a count isn't stored.
         isWhole = false;

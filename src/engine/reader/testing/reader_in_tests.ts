@@ -50,7 +50,7 @@ export class TestReader {
   /** Waits until the reader rests on a page that is laid out. A scrolled place is told 200 ms later. */
   async settle({ scrolled = false } = {}): Promise<void> {
     const { engine } = this;
-    for (let told = -1; told !== this.locations.length; ) {
+    for (let told = -1; told !== this.locations.length;) {
       told = this.locations.length;
       do await wait(5);
       while (engine.isOpen && !this._isAtRest);
@@ -80,7 +80,9 @@ export class TestReader {
       const shows = this._lines.some(({ box, block, start, end }) => {
         const at = block.textMap.paraFromRaw(node, offset);
         const isLast = at === block.textMap.length && at === end;
-        return box.items.some((item) => item.kind === 'text' && item.node === node) && at >= start && (at < end || isLast);
+        return (
+          box.items.some((item) => item.kind === 'text' && item.node === node) && at >= start && (at < end || isLast)
+        );
       });
       return shows ? undefined : `“${node.text.slice(offset, offset + 20)}”`;
     }

@@ -2,8 +2,10 @@ import type { RElement, RNode } from '../../dom/node_tree.ts';
 
 /** Elements that stand within a line: their text belongs to the word around them. */
 const inline = new Set(
-  ('a abbr b bdi bdo big cite code data del dfn em font i ins kbd label mark q rb rp rt rtc ruby s samp small span ' +
-    'strike strong sub sup time tt u var wbr').split(' '),
+  (
+    'a abbr b bdi bdo big cite code data del dfn em font i ins kbd label mark q rb rp rt rtc ruby s samp small span ' +
+    'strike strong sub sup time tt u var wbr'
+  ).split(' '),
 );
 const silent = new Set(['script', 'style', 'title']);
 

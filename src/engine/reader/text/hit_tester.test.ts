@@ -62,7 +62,10 @@ test('words, sentences and paragraphs under a finger', async () => {
 });
 
 test('a paragraph over two pages gives the sentences that show, each whole', async () => {
-  const sentences = Array.from({ length: 40 }, (_, i) => `Sentence ${i} has quite a number of words in it, so that it is long.`);
+  const sentences = Array.from(
+    { length: 40 },
+    (_, i) => `Sentence ${i} has quite a number of words in it, so that it is long.`,
+  );
   await show(`<p>${sentences.join(' ')}</p>`);
   const hit = await reader.engine.performHit(at('Sentence 3'), 'paragraph');
   const last = sentences.findLastIndex((sentence) => reader.text.includes(sentence.slice(0, 11).replaceAll(' ', '')));
@@ -91,11 +94,24 @@ test('a selection is the same dragged either way, and a range that can be marked
   const start = tester.selectionPoint(at('two', { part: 0 }))!;
   const end = tester.selectionPoint(at('Four', { part: 1 }))!;
   const selection = tester.selectionBetween(start.block, start.offset, end.block, end.offset)!;
-  expect(selection).toMatchObject({ text: 'two three.\nFour', language: 'en', ranges: [{ start: 4, end: 14 }, { start: 0, end: 4 }] });
+  expect(selection).toMatchObject({
+    text: 'two three.\nFour',
+    language: 'en',
+    ranges: [
+      { start: 4, end: 14 },
+      { start: 0, end: 4 },
+    ],
+  });
   expect(tester.selectionBetween(end.block, end.offset, start.block, start.offset)).toEqual(selection);
   engine.setAnnotationCfis([selection.cfi!]);
-  expect([...engine.currentVocabRanges!]).toEqual([[0, [{ start: 4, end: 14 }]], [1, [{ start: 0, end: 4 }]]]);
-  expect(engine.visibleTextRanges.map((range) => [range.start, range.end])).toEqual([[0, 14], [0, 10]]);
+  expect([...engine.currentVocabRanges!]).toEqual([
+    [0, [{ start: 4, end: 14 }]],
+    [1, [{ start: 0, end: 4 }]],
+  ]);
+  expect(engine.visibleTextRanges.map((range) => [range.start, range.end])).toEqual([
+    [0, 14],
+    [0, 10],
+  ]);
 });
 
 test('a footnote reads as one line', async () => {

@@ -26,9 +26,7 @@ export class TextFlashes {
     const endPoint = Cfi.tryParse(`${Cfi.stepsToString(cfi.packagePath)}!${Cfi.stepsToString(cfi.end!)}`);
     const end = endPoint && this._sections.placeOf(model, endPoint);
     const to = end?.leaf === start.leaf ? end.offset : model.text.leaves[start.leaf]!.text.length;
-    this._context.highlights.flashSearch(
-      this._text.boxesOf(model.index, start.leaf, { start: start.offset, end: to }),
-    );
+    this._context.highlights.flashSearch(this._text.boxesOf(model.index, start.leaf, { start: start.offset, end: to }));
   }
 
   async goToSentence(text: string): Promise<void> {

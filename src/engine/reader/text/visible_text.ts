@@ -1,4 +1,12 @@
-import { type Offset, type Rect, rect, rectWidth, shiftRect, boundingRect, groupLineRects } from '../../../common/geometry.ts';
+import {
+  type Offset,
+  type Rect,
+  rect,
+  rectWidth,
+  shiftRect,
+  boundingRect,
+  groupLineRects,
+} from '../../../common/geometry.ts';
 import { ResourceResolver } from '../../book/resource_resolver.ts';
 import { isExternal, splitHref } from '../../dom/links.ts';
 import type { BlockLayout } from '../../layout/block_layout.ts';
@@ -115,14 +123,17 @@ export class VisibleText {
   private get _addresses(): readonly PageAddress[] {
     const { address } = this._position;
     const both = this._context.geometry.value.layout.spread ? [address, this._walk.guess(address, 1)] : [address];
-    return both.filter((each) => each !== undefined && this._sections.layout(each.section)?.pages[each.page]) as PageAddress[];
+    return both.filter(
+      (each) => each !== undefined && this._sections.layout(each.section)?.pages[each.page],
+    ) as PageAddress[];
   }
 
   private _sectionOf(block: BlockLayout): VisibleSection | undefined {
     for (const { section } of [this._position, ...this._addresses]) {
       const model = this._sections.model(section);
       const own = this._sections.layout(section)?.blocks[block.index];
-      const isHere = own === block || own?.table?.rows.some(({ cells }) => cells.some(({ layout }) => layout === block));
+      const isHere =
+        own === block || own?.table?.rows.some(({ cells }) => cells.some(({ layout }) => layout === block));
       if (!model || !isHere) continue;
       return { model, mapper: this._sections.mapper(model), resolveHref: (href) => this._resolve(section, href) };
     }

@@ -155,7 +155,12 @@ export class CurlGeometry {
   /** The page cut into the flat part, slices of the bent part and the part that lies turned over, in this order. */
   get surfaceStrips(): readonly SurfaceStrip[] {
     const { width, height } = this.size;
-    const page = [{ x: 0, y: 0 }, { x: width, y: 0 }, { x: width, y: height }, { x: 0, y: height }];
+    const page = [
+      { x: 0, y: 0 },
+      { x: width, y: 0 },
+      { x: width, y: height },
+      { x: 0, y: height },
+    ];
     if (this.degenerate) return [{ front: true, points: page }];
 
     const distances = page.map((point) => this.signedDistance(point));

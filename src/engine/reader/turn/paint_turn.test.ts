@@ -67,7 +67,12 @@ function pixelsOf({ width, height }: Size, draw: Parameters<typeof rasterise>[2]
   return pixels;
 }
 
-const [red, green, blue, grey] = [[255, 0, 0, 255], [0, 255, 0, 255], [0, 0, 255, 255], [128, 128, 128, 255]];
+const [red, green, blue, grey] = [
+  [255, 0, 0, 255],
+  [0, 255, 0, 255],
+  [0, 0, 255, 255],
+  [128, 128, 128, 255],
+];
 
 const styles = (['next', 'prev'] as const).flatMap((direction) =>
   [false, true].flatMap((rtl): Turn[] => [
@@ -82,7 +87,10 @@ test.each(styles)('a turn begins with the page that showed and ends with the new
   const first = rowAt(0, turn);
   expect([first(2), first(197)]).toEqual([red, green]);
   const last = rowAt(0.999999, turn);
-  for (const [x, color] of [[2, blue], [197, grey]] as const) {
+  for (const [x, color] of [
+    [2, blue],
+    [197, grey],
+  ] as const) {
     last(x).forEach((value, i) => expect(Math.abs(value - color![i]!)).toBeLessThanOrEqual(2));
   }
 });

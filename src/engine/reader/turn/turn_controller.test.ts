@@ -86,17 +86,18 @@ test.each<[PageMode, boolean, number, number, boolean, number]>([
   ['simulation', false, -108, 0, false, 260],
   ['simulation', false, -200, 600, false, 260],
   ['simulation', false, 20, 600, true, 380],
-])('%s, right to left %s: let go after %d px at %d px a second, it turns: %s', async (
-  mode, rtl, x, speed, turns, duration,
-) => {
-  const turn = controller(mode, { rtl });
-  drag(turn, x);
-  expect(await turn.endDrag({ x: speed, y: 0 })).toBe(turns);
-  expect(commits).toEqual([]);
-  expect(Math.abs(frames.drain() * interval - duration)).toBeLessThanOrEqual(interval);
-  expect(commits).toEqual(turns ? [(x < 0) === rtl ? 'prev' : 'next'] : []);
-  expect(turn).toMatchObject({ phase: 'idle', direction: undefined, dx: 0, progress: 0 });
-});
+])(
+  '%s, right to left %s: let go after %d px at %d px a second, it turns: %s',
+  async (mode, rtl, x, speed, turns, duration) => {
+    const turn = controller(mode, { rtl });
+    drag(turn, x);
+    expect(await turn.endDrag({ x: speed, y: 0 })).toBe(turns);
+    expect(commits).toEqual([]);
+    expect(Math.abs(frames.drain() * interval - duration)).toBeLessThanOrEqual(interval);
+    expect(commits).toEqual(turns ? [x < 0 === rtl ? 'prev' : 'next'] : []);
+    expect(turn).toMatchObject({ phase: 'idle', direction: undefined, dx: 0, progress: 0 });
+  },
+);
 
 test('pulled back past its start, a page lies in its place and does not turn', async () => {
   for (const mode of ['slide', 'cover'] as const) {

@@ -63,7 +63,11 @@ export class TurnController extends ChangeNotifier {
     super();
     this.mode = mode;
     this.rtl = rtl;
-    this._anim = new FrameAnimation(clock, () => this._onAnimTick(), () => this._finishAnimation());
+    this._anim = new FrameAnimation(
+      clock,
+      () => this._onAnimTick(),
+      () => this._finishAnimation(),
+    );
     this._curlCatch = new GripCatch(clock, () => this._onCurlCatchTick());
   }
 

@@ -51,7 +51,13 @@ export class PageLayer {
   /** Has the pixels ready that the next turn can bend, one page after each frame so that none comes late. */
   prepare(): void {
     this._stopPreparing?.();
-    if (this._engine.pageMode !== 'simulation' || this._engine.isFlowing || !this._engine.currentPicture || !this._screen.isGpu) return;
+    if (
+      this._engine.pageMode !== 'simulation' ||
+      this._engine.isFlowing ||
+      !this._engine.currentPicture ||
+      !this._screen.isGpu
+    )
+      return;
     const waiting = [this._address, ...directions.map((direction) => this._engine.neighborPage(direction))];
     const step = () => {
       if (this._turn.phase !== 'idle') return;
@@ -106,7 +112,10 @@ export class PageLayer {
     const { layoutSignature, paintSpec } = this._engine;
     const picture = this._engine.pagePictureFor(section, page);
     const image = () => {
-      return picture && this._raster.imageFor(`${section} ${page} ${layoutSignature}`, picture, this._viewport(), paintSpec.dpr);
+      return (
+        picture &&
+        this._raster.imageFor(`${section} ${page} ${layoutSignature}`, picture, this._viewport(), paintSpec.dpr)
+      );
     };
     return {
       picture,

@@ -153,9 +153,7 @@ export class PageTurns {
   }
 
   /** `step` calls `letNextIn` once the next turn may cut this one short. The order is kept whatever fails. */
-  private async _queue(
-    step: (isWanted: () => boolean, letNextIn: () => void) => Promise<boolean>,
-  ): Promise<boolean> {
+  private async _queue(step: (isWanted: () => boolean, letNextIn: () => void) => Promise<boolean>): Promise<boolean> {
     const { sameWindow } = this._place();
     const epoch = this._epoch;
     const isWanted = () => this._epoch === epoch && sameWindow();
@@ -250,7 +248,8 @@ export class PageTurns {
 
   private _land(direction: TurnDirection): void {
     const landing = this._landing!;
-    const entersEndPage = direction === 'next' && !this._endPage.isShown && !this.hasPage('next') && this._endPage.isMounted;
+    const entersEndPage =
+      direction === 'next' && !this._endPage.isShown && !this.hasPage('next') && this._endPage.isMounted;
     if (!this._endPage.isShown && !entersEndPage) {
       landing.moved = this._engine.commitTurn(direction, landing.source);
       return;

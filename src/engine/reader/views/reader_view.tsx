@@ -132,7 +132,10 @@ function PagedInput({ state, children }: { readonly state: ReaderViewState; read
     };
   }, [state]);
   usePointers(area, pointers);
-  useKeys(area, useCallback((press: KeyPress) => state.pressKey(press), [state]));
+  useKeys(
+    area,
+    useCallback((press: KeyPress) => state.pressKey(press), [state]),
+  );
   return (
     <div ref={area} className={styles.view} data-testid="reader-view">
       {children}

@@ -30,7 +30,10 @@ afterEach(async () => {
 /** Each section is one page. */
 const pages = ['Zero', 'One', 'Two', 'Three'].map((word) => `<p>${word}</p>`);
 
-async function show(bytes: Uint8Array, { hasEndPage = false, ...settings }: Partial<ReaderSettings> & { hasEndPage?: boolean } = {}) {
+async function show(
+  bytes: Uint8Array,
+  { hasEndPage = false, ...settings }: Partial<ReaderSettings> & { hasEndPage?: boolean } = {},
+) {
   host.log.length = 0;
   host.hasEndPage = hasEndPage;
   reader = await openForView(bytes, host, settings, (engine) => {
@@ -80,48 +83,51 @@ test('taps in quick succession turn a page each, and the page before never comes
   expect(reader.engine.sectionIndex).toBe(2);
 });
 
-test.each(['simulation', 'cover', 'slide'] as const)('a finger turns pages, or lets them fall back: %s', async (pageMode) => {
-  await show(testBook(pages), { pageMode });
-  const sectionAfter = async (act: () => Promise<void>) => {
-    await act();
-    return reader.engine.sectionIndex;
-  };
-  expect(await sectionAfter(() => drag(380, 100))).toBe(1);
-  expect(await sectionAfter(() => drag(380, 340))).toBe(1);
-  expect(await sectionAfter(() => drag(380, 300, { frames: 4, rests: false }))).toBe(2);
-  expect(await sectionAfter(() => drag(100, 380))).toBe(1);
+test.each(['simulation', 'cover', 'slide'] as const)(
+  'a finger turns pages, or lets them fall back: %s',
+  async (pageMode) => {
+    await show(testBook(pages), { pageMode });
+    const sectionAfter = async (act: () => Promise<void>) => {
+      await act();
+      return reader.engine.sectionIndex;
+    };
+    expect(await sectionAfter(() => drag(380, 100))).toBe(1);
+    expect(await sectionAfter(() => drag(380, 340))).toBe(1);
+    expect(await sectionAfter(() => drag(380, 300, { frames: 4, rests: false }))).toBe(2);
+    expect(await sectionAfter(() => drag(100, 380))).toBe(1);
 
-  const start = { x: 380, y: bottom };
-  const far = { x: 80, y: bottom };
-  const begin = async () => {
-    fingers.down(start);
-    await fingers.move(start, far);
-    await screen.run(2);
-  };
-  const pullBack = async () => {
-    await begin();
-    await fingers.move(far, { x: 385, y: bottom });
-    fingers.up({ x: 385, y: bottom }, { rests: true });
-    await screen.run();
-  };
-  expect(await sectionAfter(pullBack)).toBe(1);
-  const loseIt = async () => {
-    await begin();
-    fingers.cancel();
-    await screen.run();
-  };
-  expect(await sectionAfter(loseIt)).toBe(1);
-  const addFinger = async () => {
-    await begin();
-    fingers.down({ x: 200, y: 200 }, 2);
-    fingers.up({ x: 200, y: 200 }, { pointer: 2 });
-    fingers.up(far);
-    await screen.run();
-  };
-  expect(await sectionAfter(addFinger)).toBe(1);
-  expect(await sectionAfter(() => drag(380, 100))).toBe(2);
-  expect(host.log).toEqual([]);
-});
+    const start = { x: 380, y: bottom };
+    const far = { x: 80, y: bottom };
+    const begin = async () => {
+      fingers.down(start);
+      await fingers.move(start, far);
+      await screen.run(2);
+    };
+    const pullBack = async () => {
+      await begin();
+      await fingers.move(far, { x: 385, y: bottom });
+      fingers.up({ x: 385, y: bottom }, { rests: true });
+      await screen.run();
+    };
+    expect(await sectionAfter(pullBack)).toBe(1);
+    const loseIt = async () => {
+      await begin();
+      fingers.cancel();
+      await screen.run();
+    };
+    expect(await sectionAfter(loseIt)).toBe(1);
+    const addFinger = async () => {
+      await begin();
+      fingers.down({ x: 200, y: 200 }, 2);
+      fingers.up({ x: 200, y: 200 }, { pointer: 2 });
+      fingers.up(far);
+      await screen.run();
+    };
+    expect(await sectionAfter(addFinger)).toBe(1);
+    expect(await sectionAfter(() => drag(380, 100))).toBe(2);
+    expect(host.log).toEqual([]);
+  },
+);
 
 test('whatever else turns a page overrides the finger, and a jump overrides both', async () => {
   await show(testBook(pages));
@@ -202,7 +208,9 @@ function placeOf(word: string): Offset {
 test('a tap hides the bars, follows a link, turns the page or takes a word, in this order', async () => {
   const words = 'word '.repeat(40);
   const links = '<a href="2.xhtml">away</a> and a note<a epub:type="noteref" href="#n">note1</a>';
-  await show(testBook([`<p>${links} ${words}</p><aside id="n"><p>What it says</p></aside>`, '<p>One</p>', '<p>Two</p>']));
+  await show(
+    testBook([`<p>${links} ${words}</p><aside id="n"><p>What it says</p></aside>`, '<p>One</p>', '<p>Two</p>']),
+  );
   const { engine } = reader;
   const tapWord = async (word: string) => {
     const { x, y } = placeOf(word);

@@ -48,7 +48,11 @@ export class ScrollReaderState implements ScreenView, PointerListener {
   ) {
     this._section = _engine.sectionIndex;
     this._navigationGeneration = _engine.navigationGeneration;
-    this._motion = new ScrollMotion(_screen.clock, () => this._room, (isOver) => this._scrolled(isOver));
+    this._motion = new ScrollMotion(
+      _screen.clock,
+      () => this._room,
+      (isOver) => this._scrolled(isOver),
+    );
     this._motion.jumpTo(_engine.scrollOffset);
     this._taps = new TextTaps(_engine, _host, () => this._viewport.width);
     for (const notifier of [_engine.highlights, _engine.autoPageGuide]) {

@@ -23,7 +23,10 @@ export function ScrollReaderView({ engine, pullBookmark, host, isSelecting }: Sc
   const [state] = useState(() => new ScrollReaderState(engine, pageCanvas(), host, pullBookmark, isSelecting));
   useEffect(() => () => state.dispose(), [state]);
   usePointers(area, state);
-  useKeys(area, useCallback((press: KeyPress) => state.pressKey(press), [state]));
+  useKeys(
+    area,
+    useCallback((press: KeyPress) => state.pressKey(press), [state]),
+  );
   return (
     <div
       ref={area}

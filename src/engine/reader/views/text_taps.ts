@@ -15,7 +15,11 @@ export type PageEdge = 'left' | 'right';
 
 /** Decides what a tap on the text does: hide the bars, follow a link, turn the page, or take a piece of the text. */
 export class TextTaps {
-  private readonly _counter = new TapCounter(tapWindow, tapSlop, (count, position) => void this._settled(count, position));
+  private readonly _counter = new TapCounter(
+    tapWindow,
+    tapSlop,
+    (count, position) => void this._settled(count, position),
+  );
   private _isDisposed = false;
 
   constructor(

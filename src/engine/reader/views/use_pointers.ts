@@ -58,7 +58,8 @@ export function usePointers(area: RefObject<HTMLElement | null>, listener: Point
 /** Whether something between the touched element and `area` scrolls sideways by itself. */
 export function scrollsSideways(target: Element, area: Element): boolean {
   for (let element: Element | null = target; element && element !== area; element = element.parentElement) {
-    if (element.scrollWidth > element.clientWidth && /auto|scroll/.test(getComputedStyle(element).overflowX)) return true;
+    if (element.scrollWidth > element.clientWidth && /auto|scroll/.test(getComputedStyle(element).overflowX))
+      return true;
   }
   return false;
 }

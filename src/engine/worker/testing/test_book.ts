@@ -8,7 +8,9 @@ interface TestChapter {
 
 /** A small book for tests: "0.xhtml", "1.xhtml" … with a table of contents of [label, link] pairs. */
 export function testBook(
-  chapters: readonly (string | TestChapter)[], toc: readonly (readonly [string, string])[] = [], { rtl = false } = {},
+  chapters: readonly (string | TestChapter)[],
+  toc: readonly (readonly [string, string])[] = [],
+  { rtl = false } = {},
 ): Uint8Array<ArrayBuffer> {
   const sections = chapters.map((each) => (typeof each === 'string' ? { body: each, linear: true } : each));
   const names = sections.map((_, i) => `${i}.xhtml`);
