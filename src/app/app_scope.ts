@@ -13,6 +13,11 @@ import type { SessionManager } from '../data/session/session_manager.ts';
 import type { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import type { PromptStore } from '../data/settings/prompt_store.ts';
 import type { VocabRepository } from '../data/vocab/vocab_repository.ts';
+import type { LocalExcerptStore } from '../data/vocab/local_excerpt_store.ts';
+import type { WordTranslationActivityStore } from '../data/vocab/word_translation_activity.ts';
+import type { ReadingLearningStore } from '../data/reading/reading_learning_store.ts';
+import type { HttpTranslateRepository } from '../data/translate/translate_repository.ts';
+import type { SystemTtsService } from '../tts/system_tts_service.ts';
 import type { DictPackStore } from '../dict/dict_pack_store.ts';
 import type { DictRouter } from '../dict/dict_router.ts';
 import type { ReaderSettingsController } from '../engine/settings/reader_settings_controller.ts';
@@ -38,6 +43,13 @@ export interface AppScope extends DeviceStorage {
   readonly dictRouter: DictRouter;
   readonly dictPacks: DictPackStore;
   readonly notes: NoteRepository;
+  readonly excerpts: LocalExcerptStore;
+  readonly wordActivity: WordTranslationActivityStore;
+
+  // Services of one screen: whoever makes one ends it.
+  readonly makeLearningStore: () => ReadingLearningStore;
+  readonly makeTranslateRepository: () => HttpTranslateRepository;
+  readonly makeSpeech: () => SystemTtsService;
 }
 
 export const AppScope = {

@@ -11,7 +11,8 @@ interface HomeTab {
   readonly name: HomeTabName;
   readonly icon: IconName;
   readonly label: (context: LanguageContext) => string;
-  readonly page: () => ReactNode;
+  /** A tab that is not the active one stays mounted, out of sight. */
+  readonly page: (active: boolean) => ReactNode;
 }
 
 const tabs: readonly HomeTab[] = [
@@ -37,7 +38,7 @@ export function HomeShell() {
           .filter(({ name }) => shown.includes(name))
           .map(({ name, page }) => (
             <div key={name} className={styles.page} hidden={name !== selected}>
-              {page()}
+              {page(name === selected)}
             </div>
           ))}
       </div>

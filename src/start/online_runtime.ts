@@ -17,6 +17,12 @@ import { AppSettingsController } from '../data/settings/app_settings_controller.
 import { PromptStore } from '../data/settings/prompt_store.ts';
 import { HttpVocabRepository } from '../data/vocab/http_vocab_repository.ts';
 import { LocalVocabRepository } from '../data/vocab/local_vocab_repository.ts';
+import { Endings } from '../common/endings.ts';
+import { LocalExcerptStore } from '../data/vocab/local_excerpt_store.ts';
+import { WordTranslationActivityStore } from '../data/vocab/word_translation_activity.ts';
+import { ReadingLearningStore } from '../data/reading/reading_learning_store.ts';
+import { HttpTranslateRepository } from '../data/translate/translate_repository.ts';
+import { SystemTtsService } from '../tts/system_tts_service.ts';
 import { DictPackStore } from '../dict/dict_pack_store.ts';
 import { DictRouter } from '../dict/dict_router.ts';
 import { ReaderSettingsController } from '../engine/settings/reader_settings_controller.ts';
@@ -38,33 +44,41 @@ export interface RuntimeOptions {
 
 /** Builds every service once the agreements are accepted, each after those that it needs, and ends them together. */
 export class OnlineRuntime {
-  private constructor(private readonly _scope: AppScope) {}
+  private constructor(
+    private readonly _scope: AppScope,
+    private readonly _endings: Endings,
+  ) {}
 
   /** Waits for the device only: the app shows without a network. */
   static async start({ edition, storage }: RuntimeOptions): Promise<OnlineRuntime> {
     const { preferences, records, files, secureStorage } = storage;
     const isReader = edition === 'reader';
+    const endings = new Endings();
     guestData.cachePrefs(preferences);
-    const session = new SessionManager({
-      origin: apiOrigin,
-      preferences,
-      records,
-      secureStorage,
-      readerBootstrap: isReader,
-      platform: 'android',
-      deviceName: deviceName(),
-    });
-    const bookRepository = new HttpBookRepository(session, files, !isReader);
-    const catalogRepository = new HttpCatalogRepository(session, preferences, !isReader);
+    const session = endings.own(
+      new SessionManager({
+        origin: apiOrigin,
+        preferences,
+        records,
+        secureStorage,
+        readerBootstrap: isReader,
+        platform: 'android',
+        deviceName: deviceName(),
+      }),
+    );
+    const bookRepository = endings.own(new HttpBookRepository(session, files, !isReader));
+    const catalogRepository = endings.own(new HttpCatalogRepository(session, preferences, !isReader));
     const imageCache = new ImageCache(files);
-    const library = new LibraryController({
-      files,
-      preferences,
-      imageCache,
-      guide: packagedUserGuide,
-      localLibrary: isReader,
-      ...(!isReader && { bookRepository, catalogRepository }),
-    });
+    const library = endings.own(
+      new LibraryController({
+        files,
+        preferences,
+        imageCache,
+        guide: packagedUserGuide,
+        localLibrary: isReader,
+        ...(!isReader && { bookRepository, catalogRepository }),
+      }),
+    );
     library.bind(session);
     void keepStorage();
     void session.warmup();
@@ -75,8 +89,8 @@ export class OnlineRuntime {
       preferences,
       progressList: (page) => catalogRepository.progressList(page),
     });
-    const browseHistory = new BrowseHistory(preferences, session);
-    const searchHistory = new SearchHistory(preferences, session);
+    const browseHistory = endings.own(new BrowseHistory(preferences, session));
+    const searchHistory = endings.own(new SearchHistory(preferences, session));
     const learningProfile = new LearningProfile(preferences);
     const appSettings = new AppSettingsController(preferences);
     appSettings.addListener(() => (chosenAppearance.value = appSettings.settings.appearance));
@@ -84,9 +98,9 @@ export class OnlineRuntime {
     for (const store of [browseHistory, searchHistory, learningProfile, appSettings, promptStore]) await store.load();
     const readerSettings = new ReaderSettingsController(preferences);
     void readerSettings.load();
-    const vocabRepository = isReader
-      ? new LocalVocabRepository(session, storage)
-      : new HttpVocabRepository(session, storage);
+    const vocabRepository = endings.own(
+      isReader ? new LocalVocabRepository(session, storage) : new HttpVocabRepository(session, storage),
+    );
     const dictRouter = new DictRouter(files);
     const dictPacks = new DictPackStore({
       files,
@@ -95,28 +109,36 @@ export class OnlineRuntime {
       fetchManifest: () => catalogRepository.dictPacks(),
       downloadBytes: (url, onProgress) => catalogRepository.downloadBytes(url, onProgress),
     });
-    const notes = new NoteRepository(storage, session);
+    const notes = endings.own(new NoteRepository(storage, session));
     await firstPage;
-    return new OnlineRuntime({
-      ...storage,
-      edition,
-      pictures: new Pictures(files, imageCache),
-      session,
-      bookRepository,
-      catalogRepository,
-      library,
-      readingStats,
-      browseHistory,
-      searchHistory,
-      learningProfile,
-      appSettings,
-      promptStore,
-      readerSettings,
-      vocabRepository,
-      dictRouter,
-      dictPacks,
-      notes,
-    });
+    return new OnlineRuntime(
+      {
+        ...storage,
+        edition,
+        pictures: new Pictures(files, imageCache),
+        session,
+        bookRepository,
+        catalogRepository,
+        library,
+        readingStats,
+        browseHistory,
+        searchHistory,
+        learningProfile,
+        appSettings,
+        promptStore,
+        readerSettings,
+        vocabRepository,
+        dictRouter,
+        dictPacks,
+        notes,
+        excerpts: new LocalExcerptStore(storage, session),
+        wordActivity: new WordTranslationActivityStore(session, storage),
+        makeLearningStore: () => new ReadingLearningStore({ localOnly: isReader, session, storage }),
+        makeTranslateRepository: () => new HttpTranslateRepository(session),
+        makeSpeech: () => new SystemTtsService(),
+      },
+      endings,
+    );
   }
 
   /** The app over these services. */
@@ -125,18 +147,6 @@ export class OnlineRuntime {
   }
 
   dispose(): void {
-    const scope = this._scope;
-    for (const service of [
-      scope.session,
-      scope.library,
-      scope.browseHistory,
-      scope.searchHistory,
-      scope.bookRepository,
-      scope.catalogRepository,
-      scope.vocabRepository,
-      scope.notes,
-    ]) {
-      service.dispose();
-    }
+    this._endings.dispose();
   }
 }
