@@ -2,14 +2,14 @@ import { addBooks } from './calls/books.ts';
 import { addDictionaryPacks } from './calls/dictionary_packs.ts';
 import { addGuestSignIn } from './calls/guest_sign_in.ts';
 import { addLegalPages } from './calls/legal_pages.ts';
-import { LocalService } from './local_service.ts';
 import { addNotes } from './calls/notes.ts';
 import { addProgress } from './calls/progress.ts';
 import { addReadingRecords } from './calls/reading_records.ts';
-import { ServiceState } from './service_state.ts';
 import { addShelf } from './calls/shelf.ts';
 import { addTranslation } from './calls/translation.ts';
 import { addVocabulary } from './calls/vocabulary.ts';
+import { LocalService } from './local_service.ts';
+import { ServiceState } from './service_state.ts';
 
 /** The whole local service; each area adds its calls here. */
 export function createService(state = new ServiceState()): LocalService {

@@ -1,18 +1,18 @@
 import { createRoot } from 'react-dom/client';
 import { appEdition } from './app/edition.ts';
-import { OneWindow } from './start/one_window.tsx';
-import { OnlineApp } from './start/online_app.tsx';
 import { DrawingFailures } from './app/start_failed.tsx';
 import { builtInPolicyVersions } from './data/settings/policy_versions.ts';
 import { PrivacyConsentController } from './data/settings/privacy_consent_controller.ts';
-import { PrivacyGate } from './start/privacy_gate.tsx';
-import { AppLanguageController } from './ui/app_language_controller.ts';
-import { AppLanguageHost } from './ui/app_language_scope.tsx';
-import { installTheme } from './ui/theme.ts';
 import { appLifecycle, followPageVisibility, pauseBriefly } from './platform/app_lifecycle.ts';
 import { openDeviceStorage } from './platform/device_storage.ts';
 import { measureSafeArea } from './platform/safe_area.ts';
 import { WindowLock } from './platform/window_lock.ts';
+import { OneWindow } from './start/one_window.tsx';
+import { OnlineApp } from './start/online_app.tsx';
+import { PrivacyGate } from './start/privacy_gate.tsx';
+import { AppLanguageController } from './ui/app_language_controller.ts';
+import { AppLanguageHost } from './ui/app_language_scope.tsx';
+import { installTheme } from './ui/theme.ts';
 
 // On its way while the stores open.
 const onlineRuntime = import('./start/online_runtime.ts');

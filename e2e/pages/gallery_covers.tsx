@@ -1,13 +1,13 @@
 import { useState } from 'react';
-import { useViewContext } from '../../src/ui/view_context.ts';
-import { AppCard } from '../../src/ui/pages/app_card.tsx';
+import type { Files } from '../../src/platform/files.ts';
 import { AuthorPortrait } from '../../src/ui/books/author_portrait.tsx';
 import { BookCover, type BookCoverProps } from '../../src/ui/books/book_cover.tsx';
 import { BookGridTile } from '../../src/ui/books/book_grid_tile.tsx';
 import { BookMasonryGrid } from '../../src/ui/books/book_masonry_grid.tsx';
 import { BookshelfIcon } from '../../src/ui/controls/bookshelf_icon.tsx';
+import { AppCard } from '../../src/ui/pages/app_card.tsx';
 import { PageScaffold } from '../../src/ui/pages/page_scaffold.tsx';
-import type { Files } from '../../src/platform/files.ts';
+import { useViewContext } from '../../src/ui/view_context.ts';
 
 /** Covers of three shapes, as files of the device. */
 export async function paintCovers(files: Files): Promise<void> {

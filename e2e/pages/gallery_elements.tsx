@@ -1,8 +1,4 @@
 import { type ReactNode, useState } from 'react';
-import { useViewContext } from '../../src/ui/view_context.ts';
-import { AccountFormCard, AccountFormHint, AccountInput } from '../../src/ui/forms/account_form.tsx';
-import { AppCard } from '../../src/ui/pages/app_card.tsx';
-import { showAppLanguagePicker } from '../../src/ui/layers/app_language_picker.tsx';
 import {
   FilledButton,
   GrayActionButton,
@@ -11,14 +7,18 @@ import {
   TextButton,
   VunaGradientButton,
 } from '../../src/ui/controls/buttons.tsx';
+import { AccountFormCard, AccountFormHint, AccountInput } from '../../src/ui/forms/account_form.tsx';
+import { VunaSearchBar } from '../../src/ui/forms/vuna_search_bar.tsx';
+import { VunaSearchField } from '../../src/ui/forms/vuna_search_field.tsx';
+import { showAppLanguagePicker } from '../../src/ui/layers/app_language_picker.tsx';
+import { AppCard } from '../../src/ui/pages/app_card.tsx';
 import { EmptyState } from '../../src/ui/pages/empty_state.tsx';
 import { ErrorState } from '../../src/ui/pages/error_state.tsx';
 import { PageScaffold } from '../../src/ui/pages/page_scaffold.tsx';
 import { SectionHeader } from '../../src/ui/pages/section_header.tsx';
 import { SettingsGroup, SettingsTile } from '../../src/ui/pages/settings_group.tsx';
 import { Skeleton } from '../../src/ui/pages/skeleton.tsx';
-import { VunaSearchBar } from '../../src/ui/forms/vuna_search_bar.tsx';
-import { VunaSearchField } from '../../src/ui/forms/vuna_search_field.tsx';
+import { useViewContext } from '../../src/ui/view_context.ts';
 
 const row = { display: 'flex', flexWrap: 'wrap', gap: 10, alignItems: 'center' } as const;
 const column = { display: 'flex', flexDirection: 'column', gap: 12 } as const;

@@ -1,12 +1,12 @@
 import { useState } from 'react';
-import { useBackHandler, useViewContext, type ViewContext } from '../../src/ui/view_context.ts';
 import { FilledButton, GrayActionButton, VunaGradientButton } from '../../src/ui/controls/buttons.tsx';
-import { PageScaffold } from '../../src/ui/pages/page_scaffold.tsx';
 import { PanelDragHandle } from '../../src/ui/layers/panel_drag.tsx';
 import { showVunaPanelSheet } from '../../src/ui/layers/panel_sheet.tsx';
-import { SettingsGroup, SettingsTile } from '../../src/ui/pages/settings_group.tsx';
 import { confirmWithDialog, DialogFrame, showVunaDialog } from '../../src/ui/layers/vuna_dialog.tsx';
 import { showVunaToast } from '../../src/ui/layers/vuna_toast.tsx';
+import { PageScaffold } from '../../src/ui/pages/page_scaffold.tsx';
+import { SettingsGroup, SettingsTile } from '../../src/ui/pages/settings_group.tsx';
+import { useBackHandler, useViewContext, type ViewContext } from '../../src/ui/view_context.ts';
 
 function SheetContent({ lines }: { readonly lines: number }) {
   const context = useViewContext();

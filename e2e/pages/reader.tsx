@@ -1,9 +1,6 @@
 import { useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppFrame } from '../../src/app/app_frame.tsx';
-import { AppLanguageController } from '../../src/ui/app_language_controller.ts';
-import { AppLanguageHost } from '../../src/ui/app_language_scope.tsx';
-import { installTheme } from '../../src/ui/theme.ts';
 import { ReaderEngine } from '../../src/engine/reader/reader_engine.ts';
 import { ReaderView } from '../../src/engine/reader/views/reader_view.tsx';
 import { ReaderSettings } from '../../src/engine/settings/reader_settings.ts';
@@ -11,6 +8,9 @@ import { PlatformTextSegmenter } from '../../src/engine/text/platform_text_segme
 import { RuleTextSegmenter } from '../../src/engine/text/rule_text_segmenter.ts';
 import { loadSkiaInBrowser } from '../../src/skia/load_in_browser.ts';
 import { skiaMemory } from '../../src/skia/skia.ts';
+import { AppLanguageController } from '../../src/ui/app_language_controller.ts';
+import { AppLanguageHost } from '../../src/ui/app_language_scope.tsx';
+import { installTheme } from '../../src/ui/theme.ts';
 
 declare global {
   interface Window {

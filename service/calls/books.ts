@@ -1,8 +1,8 @@
 import { buildEpub } from '../../src/data/import/build_epub.ts';
-import type { LocalService } from '../local_service.ts';
-import { failed, succeeded } from '../replies.ts';
 import { sampleBooks } from '../content/sample_books.ts';
 import { sampleTexts } from '../content/sample_texts.ts';
+import type { LocalService } from '../local_service.ts';
+import { failed, succeeded } from '../replies.ts';
 
 /** The books of the sample catalogue, each with its file. */
 export function addBooks(service: LocalService): void {

@@ -1,6 +1,6 @@
 import type { LocalService } from '../local_service.ts';
-import { pageOf } from './paging.ts';
 import { failed, succeeded } from '../replies.ts';
+import { pageOf } from './paging.ts';
 
 interface Mark {
   readonly id: string;

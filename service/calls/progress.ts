@@ -1,6 +1,6 @@
+import { sampleBooks } from '../content/sample_books.ts';
 import type { LocalService } from '../local_service.ts';
 import { failed, succeeded } from '../replies.ts';
-import { sampleBooks } from '../content/sample_books.ts';
 
 interface Progress {
   cfi: string;

@@ -1,7 +1,7 @@
-import type { LocalService } from '../local_service.ts';
-import { pageOf } from './paging.ts';
-import { failed, succeeded } from '../replies.ts';
 import { sampleBooks } from '../content/sample_books.ts';
+import type { LocalService } from '../local_service.ts';
+import { failed, succeeded } from '../replies.ts';
+import { pageOf } from './paging.ts';
 
 type Row = Record<string, string | number>;
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { sampleBooks } from '../content/sample_books.ts';
 import type { LocalService } from '../local_service.ts';
 import { failed, succeeded } from '../replies.ts';
-import { sampleBooks } from '../content/sample_books.ts';
 
 interface Group {
   readonly id: string;

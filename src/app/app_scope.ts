@@ -1,6 +1,4 @@
 import { StateError } from '../common/errors.ts';
-import type { Pictures } from '../ui/books/pictures.ts';
-import type { ViewContext } from '../ui/view_context.ts';
 import type { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
 import type { BrowseHistory } from '../data/history/browse_history.ts';
 import type { SearchHistory } from '../data/history/search_history.ts';
@@ -8,20 +6,22 @@ import type { LearningProfile } from '../data/learning_profile.ts';
 import type { HttpBookRepository } from '../data/library/book_repository.ts';
 import type { LibraryController } from '../data/library/library_controller.ts';
 import type { NoteRepository } from '../data/notes/note_repository.ts';
+import type { ReadingLearningStore } from '../data/reading/reading_learning_store.ts';
 import type { ReadingStats } from '../data/reading/reading_stats.ts';
 import type { SessionManager } from '../data/session/session_manager.ts';
 import type { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import type { PromptStore } from '../data/settings/prompt_store.ts';
-import type { VocabRepository } from '../data/vocab/vocab_repository.ts';
-import type { LocalExcerptStore } from '../data/vocab/local_excerpt_store.ts';
-import type { WordTranslationActivityStore } from '../data/vocab/word_translation_activity.ts';
-import type { ReadingLearningStore } from '../data/reading/reading_learning_store.ts';
 import type { HttpTranslateRepository } from '../data/translate/translate_repository.ts';
-import type { SystemTtsService } from '../tts/system_tts_service.ts';
+import type { LocalExcerptStore } from '../data/vocab/local_excerpt_store.ts';
+import type { VocabRepository } from '../data/vocab/vocab_repository.ts';
+import type { WordTranslationActivityStore } from '../data/vocab/word_translation_activity.ts';
 import type { DictPackStore } from '../dict/dict_pack_store.ts';
 import type { DictRouter } from '../dict/dict_router.ts';
 import type { ReaderSettingsController } from '../engine/settings/reader_settings_controller.ts';
 import type { DeviceStorage } from '../platform/device_storage.ts';
+import type { SystemTtsService } from '../tts/system_tts_service.ts';
+import type { Pictures } from '../ui/books/pictures.ts';
+import type { ViewContext } from '../ui/view_context.ts';
 import type { AppEdition } from './edition.ts';
 
 /** The services that the online runtime has built, as the screens reach them. */

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react';
-import { MePage, ShelfPage } from './routes.tsx';
 import type { LanguageContext } from '../common/app_language.ts';
-import { useViewContext } from '../ui/view_context.ts';
 import { Icon, type IconName } from '../ui/controls/icons.tsx';
+import { useViewContext } from '../ui/view_context.ts';
 import styles from './home_shell.module.css';
+import { MePage, ShelfPage } from './routes.tsx';
 
 type HomeTabName = 'tab-read' | 'tab-me';
 

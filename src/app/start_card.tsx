@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { StorageNotice } from './storage_notice.tsx';
 import styles from './start_card.module.css';
+import { StorageNotice } from './storage_notice.tsx';
 
 export interface StartCardProps {
   readonly title: string;

@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from 'react';
 import { debugLog, describeError } from '../common/debug_log.ts';
-import { useViewContext } from '../ui/view_context.ts';
 import { VunaGradientButton } from '../ui/controls/buttons.tsx';
+import { useViewContext } from '../ui/view_context.ts';
 import { StartCard } from './start_card.tsx';
 
 export function StartFailed() {

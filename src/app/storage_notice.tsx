@@ -1,7 +1,7 @@
+import { storageRefused } from '../platform/device_storage.ts';
+import { Icon } from '../ui/controls/icons.tsx';
 import { useNotifier } from '../ui/use_notifier.ts';
 import { useViewContext } from '../ui/view_context.ts';
-import { Icon } from '../ui/controls/icons.tsx';
-import { storageRefused } from '../platform/device_storage.ts';
 import styles from './storage_notice.module.css';
 
 /** Nothing, unless the browser refuses to store what the reader makes. */

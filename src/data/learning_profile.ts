@@ -1,8 +1,8 @@
 import { ChangeNotifier } from '../common/change_notifier.ts';
 import { debugLog, describeError } from '../common/debug_log.ts';
-import type { Preferences } from '../platform/preferences.ts';
 import type { JsonObject } from '../common/json_values.ts';
 import { asInt, asObject, decodeJson, textForm } from '../common/json_values.ts';
+import type { Preferences } from '../platform/preferences.ts';
 
 const key = 'vuna.learning.v1';
 

@@ -1,16 +1,16 @@
 import { useEffect } from 'react';
-import { prepareReading } from './prepare_reading.ts';
 import { PlainReaderPage } from '../app/routes.tsx';
 import { StorageNotice } from '../app/storage_notice.tsx';
-import { useOwned } from '../ui/use_notifier.ts';
-import { useViewContext } from '../ui/view_context.ts';
+import { externalBookIntake } from '../data/import/external_book_intake.ts';
+import { bookImportErrorText } from '../data/import/import_messages.ts';
+import { pickFile } from '../platform/file_picker.ts';
 import { SecondaryActionButton, VunaGradientButton } from '../ui/controls/buttons.tsx';
 import { PageScaffold } from '../ui/pages/page_scaffold.tsx';
-import { bookImportErrorText } from '../data/import/import_messages.ts';
-import { externalBookIntake } from '../data/import/external_book_intake.ts';
-import { pickFile } from '../platform/file_picker.ts';
+import { useOwned } from '../ui/use_notifier.ts';
+import { useViewContext } from '../ui/view_context.ts';
 import styles from './offline_reading_page.module.css';
 import { OfflineReadingState } from './offline_reading_state.ts';
+import { prepareReading } from './prepare_reading.ts';
 
 /** For readers who declined the agreements: nothing here goes online or is stored. */
 export function OfflineReadingPage() {

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react';
+import { StartCard } from '../app/start_card.tsx';
+import type { WindowLock } from '../platform/window_lock.ts';
+import { VunaGradientButton } from '../ui/controls/buttons.tsx';
 import { useNotifier } from '../ui/use_notifier.ts';
 import { useViewContext } from '../ui/view_context.ts';
-import { VunaGradientButton } from '../ui/controls/buttons.tsx';
-import type { WindowLock } from '../platform/window_lock.ts';
-import { StartCard } from '../app/start_card.tsx';
 
 /** Shows the app in the one window that has its data, and in all others a way to take it over. */
 export function OneWindow({ lock, children }: { readonly lock: WindowLock; readonly children: ReactNode }) {

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
+import { StartFailed } from '../app/start_failed.tsx';
 import { debugLog, describeError } from '../common/debug_log.ts';
 import { LoadingState } from '../ui/pages/loading_state.tsx';
 import type { OnlineRuntime } from './online_runtime.ts';
 import { prepareReading } from './prepare_reading.ts';
-import { StartFailed } from '../app/start_failed.tsx';
 
 /** Builds the online runtime, shows the app over it, and ends it when another window takes over. */
 export function OnlineApp({ start }: { readonly start: () => Promise<OnlineRuntime> }) {

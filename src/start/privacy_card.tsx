@@ -1,7 +1,7 @@
 import { StartCard } from '../app/start_card.tsx';
+import { TextButton, VunaGradientButton } from '../ui/controls/buttons.tsx';
 import { openLegalUrl, privacyUrl, termsUrl } from '../ui/pages/legal_pages.tsx';
 import { useViewContext } from '../ui/view_context.ts';
-import { TextButton, VunaGradientButton } from '../ui/controls/buttons.tsx';
 import { OfflineReadingPage } from './offline_reading_page.tsx';
 import styles from './privacy_card.module.css';
 

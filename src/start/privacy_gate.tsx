@@ -1,9 +1,9 @@
 import { type ReactNode } from 'react';
 import { AppFrame } from '../app/app_frame.tsx';
-import { useNotifier } from '../ui/use_notifier.ts';
-import { storageRefused } from '../platform/device_storage.ts';
-import { PrivacyCard } from './privacy_card.tsx';
 import type { PrivacyConsentController } from '../data/settings/privacy_consent_controller.ts';
+import { storageRefused } from '../platform/device_storage.ts';
+import { useNotifier } from '../ui/use_notifier.ts';
+import { PrivacyCard } from './privacy_card.tsx';
 
 export interface PrivacyGateProps {
   readonly consent: PrivacyConsentController;

@@ -1,6 +1,6 @@
 import type { Appearance, Brightness } from '../common/appearance.ts';
-import { type Color, cssColor } from '../common/color.ts';
 import { ValueNotifier } from '../common/change_notifier.ts';
+import { type Color, cssColor } from '../common/color.ts';
 
 /** The colours of the interface by what they are for. Book pages have their own. */
 export interface AppColors {

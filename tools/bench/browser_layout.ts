@@ -1,6 +1,6 @@
-import boldUrl from '../../assets/fonts/noto_serif_700.woff2?url';
-import italicUrl from '../../assets/fonts/noto_serif_400_italic.woff2?url';
 import regularUrl from '../../assets/fonts/noto_serif_400.woff2?url';
+import italicUrl from '../../assets/fonts/noto_serif_400_italic.woff2?url';
+import boldUrl from '../../assets/fonts/noto_serif_700.woff2?url';
 import type { InlineText, ParagraphBox } from '../../src/engine/box/boxes.ts';
 import type { LayoutSpec } from '../../src/engine/layout/layout_spec.ts';
 

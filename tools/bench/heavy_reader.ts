@@ -1,5 +1,4 @@
 import { dayKey } from '../../src/common/format_date.ts';
-import type { PreferenceValue } from '../../src/platform/preferences.ts';
 import { NoteRepository } from '../../src/data/notes/note_repository.ts';
 import { ReadingLearningStore } from '../../src/data/reading/reading_learning_store.ts';
 import { dailyPrefix, totalPrefix } from '../../src/data/reading/reading_time.ts';
@@ -7,6 +6,7 @@ import { ServiceConnection } from '../../src/data/testing/service_connection.ts'
 import { LocalVocabRepository } from '../../src/data/vocab/local_vocab_repository.ts';
 import { VocabDraft } from '../../src/data/vocab/vocab_draft.ts';
 import { WordTranslationActivityStore } from '../../src/data/vocab/word_translation_activity.ts';
+import type { PreferenceValue } from '../../src/platform/preferences.ts';
 import { seededRandom } from '../fuzz/mutate.ts';
 
 const days = 3650;

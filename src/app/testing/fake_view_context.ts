@@ -1,7 +1,7 @@
 import { createElement, Fragment } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
-import { AppLanguageController } from '../../ui/app_language_controller.ts';
 import type { AppLanguage } from '../../common/app_language.ts';
+import { AppLanguageController } from '../../ui/app_language_controller.ts';
 import { AppPalette } from '../../ui/palette.ts';
 import type { ViewContext } from '../../ui/view_context.ts';
 import { HistoryNavigator } from '../navigator.ts';

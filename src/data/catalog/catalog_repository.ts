@@ -1,10 +1,10 @@
 import { StateError } from '../../common/errors.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { asObject } from '../../common/json_values.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import { ApiException } from '../api/api_exception.ts';
 import type { HttpClient, HttpRequest } from '../api/http_client.ts';
 import type { HttpResponse } from '../api/http_response.ts';
-import type { JsonObject } from '../../common/json_values.ts';
-import { asObject } from '../../common/json_values.ts';
 import type { ShelfOp } from '../library_models.ts';
 import { parseTime, ShelfGroupInfo, ShelfSnapshot } from '../library_models.ts';
 import { downloadError, sendResource } from '../session/send_resource.ts';

@@ -1,7 +1,7 @@
-import type { Preferences } from '../../platform/preferences.ts';
-import { ApiException } from '../api/api_exception.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, decodeJson } from '../../common/json_values.ts';
+import type { Preferences } from '../../platform/preferences.ts';
+import { ApiException } from '../api/api_exception.ts';
 
 interface HomeKey {
   readonly owner: string;

@@ -1,10 +1,10 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { FormatError } from '../../common/errors.ts';
+import { asObject } from '../../common/json_values.ts';
 import { archiveLimits } from '../../engine/book/zip_archive.ts';
 import { readHandedOverFile } from '../../platform/handed_over_files.ts';
 import { type HostChannel, hostChannel } from '../../platform/host_channel.ts';
-import { asObject } from '../../common/json_values.ts';
 import { refineNativeImportError } from './import_messages.ts';
 
 /** A file that another app has handed over. */

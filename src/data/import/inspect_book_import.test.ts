@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { inspectBookImport } from './inspect_book_import.ts';
 import { bookImportErrorText, importedBookAuthorForDisplay } from './import_messages.ts';
+import { inspectBookImport } from './inspect_book_import.ts';
 import { archiveOf, epubWith, packageDocument, withField } from './testing/test_archives.ts';
 
 const inspect = (fileName: string, content: Uint8Array<ArrayBuffer> | string) =>

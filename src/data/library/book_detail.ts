@@ -1,7 +1,7 @@
 import { clamp } from '../../common/clamp.ts';
-import { BookSummary } from '../book_summary.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asInt, asObject, objectsOf, readOptionalText, readText, textForm } from '../../common/json_values.ts';
+import { BookSummary } from '../book_summary.ts';
 
 /** One catalogue book with all that the service tells about it. */
 export class BookDetail {

@@ -1,6 +1,6 @@
 import { StateError } from '../../common/errors.ts';
-import type { BookImportChoice } from '../import/prepare_book_import.ts';
 import { prepareBookImportAsync } from '../import/import_worker.ts';
+import type { BookImportChoice } from '../import/prepare_book_import.ts';
 import { pathsOf } from './book_files.ts';
 import type { LibraryContext } from './library_context.ts';
 import type { LibraryOperation } from './library_owner.ts';

@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { atEveryStep, type FaultKind } from '../../platform/testing/faults.ts';
 import { userGuideId } from './bundled_user_guide.ts';
-import { bookToImport, copyOf, expectSoundFiles, guideOf, openLocalLibrary } from './testing/library_in_tests.ts';
 import type { LibraryController } from './library_controller.ts';
+import { bookToImport, copyOf, expectSoundFiles, guideOf, openLocalLibrary } from './testing/library_in_tests.ts';
 
 // The faults of these tests fill the log.
 vi.spyOn(console, 'debug').mockImplementation(() => {});

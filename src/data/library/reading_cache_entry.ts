@@ -1,6 +1,6 @@
-import { BookSummary, bookSummaryToJson } from '../book_summary.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, readNumber, readText } from '../../common/json_values.ts';
+import { BookSummary, bookSummaryToJson } from '../book_summary.ts';
 import { parseTime } from '../library_models.ts';
 
 interface ReadingFields {

@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { SerialQueue } from '../../common/serial_queue.ts';
-import { type BundledUserGuide, userGuideId } from './bundled_user_guide.ts';
 import { pathsOf } from './book_files.ts';
+import { type BundledUserGuide, userGuideId } from './bundled_user_guide.ts';
 import type { LibraryContext } from './library_context.ts';
 import { LibraryOfflineException } from './library_offline_exception.ts';
 

@@ -1,6 +1,6 @@
+import { asObject, objectsOf } from '../../common/json_values.ts';
 import { ApiException } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
-import { asObject, objectsOf } from '../../common/json_values.ts';
 import { RecordOwner } from '../records/record_owner.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';

@@ -1,8 +1,8 @@
 import { groupBy } from '../../common/group_by.ts';
+import { asObject } from '../../common/json_values.ts';
 import type { RecordChanges } from '../../platform/records.ts';
 import { ApiException } from '../api/api_exception.ts';
 import type { HttpClient, HttpRequest } from '../api/http_client.ts';
-import { asObject } from '../../common/json_values.ts';
 import { isCatalogueBook } from '../records/book_key.ts';
 import { collectLearningPages } from '../records/collect_learning_pages.ts';
 import { takeOver, withOlder } from '../records/older_form.ts';

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sum } from '../../common/sum.ts';
 import { ReadingCompletionSummary, ReadingDetailData, readingRoundDateLabel } from './reading_detail_data.ts';
-import { bookOf, openStore, range } from './testing/reading_in_tests.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import { ReadingRound } from './reading_round.ts';
 import { ReadingTimeTracker } from './reading_time_tracker.ts';
+import { bookOf, openStore, range } from './testing/reading_in_tests.ts';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2025, 2, 20, 12) }));
 afterEach(() => {

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { atEveryStep } from '../../platform/testing/faults.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
-import { bookOf, openStore, range } from './testing/reading_in_tests.ts';
 import { ReadingLearningStore } from './reading_learning_store.ts';
 import { dailyPrefix } from './reading_time.ts';
+import { bookOf, openStore, range } from './testing/reading_in_tests.ts';
 
 beforeEach(() => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});

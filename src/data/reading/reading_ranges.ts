@@ -1,6 +1,6 @@
 import { groupBy } from '../../common/group_by.ts';
-import type { ReadingTextRange } from '../../engine/reader/context/reading_text_range.ts';
 import { asWholeNumber, objectsOf, textForm } from '../../common/json_values.ts';
+import type { ReadingTextRange } from '../../engine/reader/context/reading_text_range.ts';
 
 type Ranges = readonly ReadingTextRange[];
 

@@ -1,10 +1,10 @@
 import { groupBy } from '../../common/group_by.ts';
 import type { RecordChanges } from '../../platform/records.ts';
+import { markKept } from '../records/guest_data.ts';
 import { readRecord, takeOver } from '../records/older_form.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import { storePreferences, storeRecords } from '../records/record_owner.ts';
 import { BookRecords, decodeDays, decodeRounds, decodeSection, sectionsOf } from './book_records.ts';
-import { markKept } from '../records/guest_data.ts';
 import type { ReadingMetricDay } from './reading_metric_day.ts';
 import type { ReadText } from './reading_ranges.ts';
 import { joinTexts, noText } from './reading_ranges.ts';

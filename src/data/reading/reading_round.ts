@@ -1,8 +1,8 @@
 import { FormatError } from '../../common/errors.ts';
 import { parseIsoTime } from '../../common/iso_time.ts';
-import type { ReadingTextRange } from '../../engine/reader/context/reading_text_range.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asWholeNumber, textForm } from '../../common/json_values.ts';
+import type { ReadingTextRange } from '../../engine/reader/context/reading_text_range.ts';
 import { countTranslated, rangeLength, readRanges } from './reading_ranges.ts';
 
 type Derived = 'identity' | 'readChars' | 'translatedChars' | 'translationRatio' | 'independentRatio';

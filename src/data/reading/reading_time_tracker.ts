@@ -1,5 +1,5 @@
-import { dayKey } from '../../common/format_date.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import { dayKey } from '../../common/format_date.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import type { SessionManager } from '../session/session_manager.ts';

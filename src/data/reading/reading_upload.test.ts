@@ -5,8 +5,8 @@ import { Held, late, lost, repeated, replaced, unanswered } from '../../../servi
 import { seededRandom } from '../../../tools/fuzz/mutate.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { atEveryStep } from '../../platform/testing/faults.ts';
-import { bookOf, openStore, range, secondDevice } from './testing/reading_in_tests.ts';
 import { dailyPrefix } from './reading_time.ts';
+import { bookOf, openStore, range, secondDevice } from './testing/reading_in_tests.ts';
 
 beforeEach(() => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});

@@ -1,7 +1,7 @@
-import { SerialQueue } from '../../common/serial_queue.ts';
-import { ApiException, UnreadableReply } from '../api/api_exception.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts';
+import { SerialQueue } from '../../common/serial_queue.ts';
+import { ApiException, UnreadableReply } from '../api/api_exception.ts';
 import { isCatalogueBook } from '../records/book_key.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import type { ServiceClient } from '../session/service_client.ts';

@@ -1,6 +1,6 @@
-import { ApiException } from '../api/api_exception.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject } from '../../common/json_values.ts';
+import { ApiException } from '../api/api_exception.ts';
 
 const pageSize = 200;
 const mostRequests = 100;

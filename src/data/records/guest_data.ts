@@ -1,7 +1,7 @@
-import type { Preferences } from '../../platform/preferences.ts';
 import { asObject, decodeJson } from '../../common/json_values.ts';
-import { storePreferences } from './record_owner.ts';
+import type { Preferences } from '../../platform/preferences.ts';
 import { olderReadingDays, readingDaysByBook } from '../reading/reading_time.ts';
+import { storePreferences } from './record_owner.ts';
 
 const areas = ['rounds', 'lookups', 'words'] as const;
 

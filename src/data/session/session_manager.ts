@@ -1,5 +1,6 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import { asObject } from '../../common/json_values.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import type { Records } from '../../platform/records.ts';
 import type { SecureStorage } from '../../platform/secure_storage.ts';
@@ -8,7 +9,6 @@ import type { HttpRequest } from '../api/http_client.ts';
 import { HttpClient } from '../api/http_client.ts';
 import type { HttpResponse } from '../api/http_response.ts';
 import { decodeServiceJson, readServiceData } from '../api/service_reply.ts';
-import { asObject } from '../../common/json_values.ts';
 import { AccountData } from './account_data.ts';
 import { AuthTokens } from './auth_tokens.ts';
 import { ReaderOwners } from './reader_owners.ts';

@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import { asObject, decodeJson } from '../../common/json_values.ts';
 import { SerialQueue } from '../../common/serial_queue.ts';
 import type { SecureStorage } from '../../platform/secure_storage.ts';
-import { asObject, decodeJson } from '../../common/json_values.ts';
 import { AuthTokens, isAuthUuid } from './auth_tokens.ts';
 
 const tokensKey = 'vuna.auth.tokens.v1';

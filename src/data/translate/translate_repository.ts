@@ -1,12 +1,12 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { asObject, textForm } from '../../common/json_values.ts';
 import { ApiException } from '../api/api_exception.ts';
 import { HttpClient } from '../api/http_client.ts';
 import type { HttpResponse } from '../api/http_response.ts';
 import { readServerSentEvents } from '../api/server_sent_events.ts';
 import { decodeServiceJson, readRefusal, readServiceData } from '../api/service_reply.ts';
 import { TransportError } from '../api/transport_error.ts';
-import type { JsonObject } from '../../common/json_values.ts';
-import { asObject, textForm } from '../../common/json_values.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import { bearer } from '../session/session_manager.ts';
 import { LazyEvents, SharedRequest } from './shared_request.ts';

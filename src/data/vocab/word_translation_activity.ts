@@ -1,11 +1,11 @@
-import { dayKey } from '../../common/format_date.ts';
 import { normalizeBookLanguage } from '../../common/book_language.ts';
 import { FormatError } from '../../common/errors.ts';
+import { dayKey } from '../../common/format_date.ts';
 import { groupBy } from '../../common/group_by.ts';
 import { parseIsoTime } from '../../common/iso_time.ts';
+import { asObject, decodeJson } from '../../common/json_values.ts';
 import { sum } from '../../common/sum.ts';
 import type { RecordChanges } from '../../platform/records.ts';
-import { asObject, decodeJson } from '../../common/json_values.ts';
 import { markKept } from '../records/guest_data.ts';
 import { takeOver } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';

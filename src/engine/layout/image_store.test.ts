@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { rasterise } from '../../skia/picture.ts';
-import { watchHandles } from '../../skia/testing/handle_leaks.ts';
 import { loadSkia, skia } from '../../skia/skia.ts';
+import { watchHandles } from '../../skia/testing/handle_leaks.ts';
 import { ImageStore, decodedSize } from './image_store.ts';
 
 let live: ReadonlyMap<object, string>;

@@ -5,8 +5,8 @@ import type { SectionModel } from '../worker/section_model.ts';
 import { BlockLayout } from './block_layout.ts';
 import type { LayoutSpec } from './layout_spec.ts';
 import type { PageLayout } from './page_layout.ts';
-import type { PaintSpec } from './paint_spec.ts';
 import { Paginator } from './paginator.ts';
+import type { PaintSpec } from './paint_spec.ts';
 import type { SectionFonts } from './section_fonts.ts';
 import { SectionLayouter } from './section_layouter.ts';
 

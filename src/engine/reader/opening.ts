@@ -5,11 +5,11 @@ import { LayoutEngine } from '../layout/layout_engine.ts';
 import { BookWorkerException } from '../worker/book_errors.ts';
 import { BookWorker } from '../worker/book_worker.ts';
 import { BookContents } from './context/book_contents.ts';
-import { sectionAtFraction } from './place/book_fraction.ts';
 import type { EngineContext } from './context/engine_context.ts';
 import type { OpenBook } from './context/open_book.ts';
-import type { ReadingSession } from './reading_session.ts';
+import { sectionAtFraction } from './place/book_fraction.ts';
 import type { Sections } from './place/sections.ts';
+import type { ReadingSession } from './reading_session.ts';
 
 /** Where a book opens. */
 export interface OpeningPlace {

@@ -5,8 +5,8 @@ import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
 import { testBook } from '../worker/testing/test_book.ts';
-import { tablet, TestReader, wait } from './testing/reader_in_tests.ts';
 import { WholeBookPagesCache } from './caches/whole_book_pages_cache.ts';
+import { tablet, TestReader, wait } from './testing/reader_in_tests.ts';
 
 setUpSkia();
 

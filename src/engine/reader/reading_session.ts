@@ -1,27 +1,27 @@
 import { prepareBookThread } from '../worker/book_thread.ts';
-import { afterFrame } from './context/after_frame.ts';
-import { AnnotationMarks } from './pages/annotation_marks.ts';
 import { AutoPaging } from './auto/auto_paging.ts';
-import { BookSearch } from './tables/book_search.ts';
-import { Bookmarks } from './text/bookmarks.ts';
+import { afterFrame } from './context/after_frame.ts';
 import type { EngineContext } from './context/engine_context.ts';
-import { LocationReporter } from './tables/location_reporter.ts';
-import { LocationTable } from './tables/location_table.ts';
+import type { OpenBook } from './context/open_book.ts';
+import { AnnotationMarks } from './pages/annotation_marks.ts';
 import { Movement } from './pages/movement.ts';
 import { Navigation } from './pages/navigation.ts';
-import type { OpenBook } from './context/open_book.ts';
 import { PagePainting } from './pages/page_painting.ts';
 import { PagePictures } from './pages/page_pictures.ts';
 import { PageWalk } from './pages/page_walk.ts';
 import { PageWindow } from './pages/page_window.ts';
-import { Position } from './place/position.ts';
 import { Relayout } from './pages/relayout.ts';
+import { Position } from './place/position.ts';
 import { SectionImages } from './place/section_images.ts';
 import { Sections } from './place/sections.ts';
-import { TextFlashes } from './text/text_flashes.ts';
+import { BookSearch } from './tables/book_search.ts';
+import { LocationReporter } from './tables/location_reporter.ts';
+import { LocationTable } from './tables/location_table.ts';
 import { TocPages } from './tables/toc_pages.ts';
-import { VisibleText } from './text/visible_text.ts';
 import { WholeBookCount } from './tables/whole_book_count.ts';
+import { Bookmarks } from './text/bookmarks.ts';
+import { TextFlashes } from './text/text_flashes.ts';
+import { VisibleText } from './text/visible_text.ts';
 
 /** One open book: its duties, and what follows when the reader has moved. Closing the book drops them all at once. */
 export class ReadingSession {

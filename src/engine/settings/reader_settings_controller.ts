@@ -1,6 +1,6 @@
-import { requireObject } from '../../common/json_values.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import { requireObject } from '../../common/json_values.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import { ReaderSettings } from './reader_settings.ts';
 

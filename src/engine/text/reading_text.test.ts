@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { InlineItem, ParagraphBox } from '../box/boxes.ts';
-import type { Segment } from './text_segmenter.ts';
 import { ReadingText, trimRange, wordAt } from './reading_text.ts';
+import type { Segment } from './text_segmenter.ts';
 
 function paragraph(...items: (string | 'break')[]): ParagraphBox {
   return {

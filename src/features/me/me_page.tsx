@@ -1,10 +1,10 @@
 import { appLanguageNames } from '../../common/app_language.ts';
-import { openLegalUrl, privacyUrl, termsUrl } from '../../ui/pages/legal_pages.tsx';
-import { useViewContext } from '../../ui/view_context.ts';
 import { showAppLanguagePicker } from '../../ui/layers/app_language_picker.tsx';
+import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
+import { openLegalUrl, privacyUrl, termsUrl } from '../../ui/pages/legal_pages.tsx';
 import { PageScaffold } from '../../ui/pages/page_scaffold.tsx';
 import { SettingsGroup, SettingsTile } from '../../ui/pages/settings_group.tsx';
-import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
+import { useViewContext } from '../../ui/view_context.ts';
 import styles from './me_page.module.css';
 
 export function MePage() {

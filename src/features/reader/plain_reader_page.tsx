@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { cssColor } from '../../common/color.ts';
-import { useOwned } from '../../ui/use_notifier.ts';
-import { useViewContext } from '../../ui/view_context.ts';
-import { IconButton, Spinner } from '../../ui/controls/buttons.tsx';
-import { ErrorState } from '../../ui/pages/error_state.tsx';
-import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
 import { ReaderView } from '../../engine/reader/views/reader_view.tsx';
 import { loadSkiaInBrowser } from '../../skia/load_in_browser.ts';
+import { IconButton, Spinner } from '../../ui/controls/buttons.tsx';
+import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
+import { ErrorState } from '../../ui/pages/error_state.tsx';
+import { useOwned } from '../../ui/use_notifier.ts';
+import { useViewContext } from '../../ui/view_context.ts';
 import styles from './plain_reader_page.module.css';
 import { type BookToRead, type PlainReaderOptions, PlainReaderState } from './plain_reader_state.ts';
 

@@ -1,10 +1,10 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { FormatError } from '../../common/errors.ts';
-import type { ViewContext } from '../../ui/view_context.ts';
-import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
 import { bookImportErrorText } from '../../data/import/import_messages.ts';
 import { inspectBookImportAsync, unwrapBookArchiveAsync } from '../../data/import/import_worker.ts';
 import type { LibraryController } from '../../data/library/library_controller.ts';
+import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
+import type { ViewContext } from '../../ui/view_context.ts';
 
 /** Puts a chosen file into the library, or says what is wrong with it. */
 export async function importBook(context: ViewContext, library: LibraryController, chosen: File): Promise<void> {

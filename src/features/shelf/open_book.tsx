@@ -1,10 +1,10 @@
 import { AppScope } from '../../app/app_scope.ts';
 import { PlainReaderPage } from '../../app/routes.tsx';
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import type { ViewContext } from '../../ui/view_context.ts';
 import type { ShelfBook } from '../../data/library/shelf_book.ts';
 import { SharedPrefsLocationsCacheStore } from '../../engine/reader/caches/locations_cache.ts';
 import { WholeBookPagesCache } from '../../engine/reader/caches/whole_book_pages_cache.ts';
+import type { ViewContext } from '../../ui/view_context.ts';
 
 /** Opens a book of the device where its reader left it, and keeps the place from then on. */
 export function openBook(context: ViewContext, { id, title, lang, relPath, cfi, fraction }: ShelfBook): void {

@@ -1,8 +1,8 @@
-import type { ViewContext } from '../../ui/view_context.ts';
-import { confirmWithDialog } from '../../ui/layers/vuna_dialog.tsx';
-import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
 import type { LibraryBook } from '../../data/library/library_book.ts';
 import type { LibraryController } from '../../data/library/library_controller.ts';
+import { confirmWithDialog } from '../../ui/layers/vuna_dialog.tsx';
+import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
+import type { ViewContext } from '../../ui/view_context.ts';
 
 /** Deletes an imported book and its files, if the reader means it. */
 export async function removeBook(context: ViewContext, library: LibraryController, book: LibraryBook): Promise<void> {

@@ -1,8 +1,8 @@
 import { afterEach, beforeAll, beforeEach, expect } from 'vitest';
 import { appFonts } from '../app_fonts.ts';
-import { watchHandles } from './handle_leaks.ts';
 import { loadSkiaInNode } from '../load_in_node.ts';
 import { loadSkia, skia } from '../skia.ts';
+import { watchHandles } from './handle_leaks.ts';
 
 let live: ReadonlyMap<object, string> | undefined;
 

@@ -1,7 +1,7 @@
 import { cssColor } from '../../common/color.ts';
+import { Icon } from '../controls/icons.tsx';
 import { AppPalette } from '../palette.ts';
 import { useViewContext } from '../view_context.ts';
-import { Icon } from '../controls/icons.tsx';
 
 /** Stands for an author without a picture. */
 export function AuthorPortrait({ seed, size }: { readonly seed: string; readonly size: number }) {

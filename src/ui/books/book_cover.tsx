@@ -1,10 +1,10 @@
 import type { CSSProperties } from 'react';
-import { coverAddress, coverAspectRatios, type CoverResolver } from './cover_aspect_ratios.ts';
+import { Icon } from '../controls/icons.tsx';
 import { useNotifier } from '../use_notifier.ts';
 import { useViewContext } from '../view_context.ts';
 import styles from './book_cover.module.css';
 import { BoundedPicture, CoverImageSizeBuilder } from './bounded_picture.tsx';
-import { Icon } from '../controls/icons.tsx';
+import { coverAddress, coverAspectRatios, type CoverResolver } from './cover_aspect_ratios.ts';
 
 /** `fixedBox` fills its place; the others take one side from it and the other from the cover's own shape. */
 export type BookCoverLayout = 'fixedBox' | 'fixedHeight' | 'fixedWidth';

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { coverAspectRatios, type CoverResolver } from './cover_aspect_ratios.ts';
+import { Tappable } from '../controls/tappable.tsx';
 import { useNotifier } from '../use_notifier.ts';
 import styles from './book_grid_tile.module.css';
-import { Tappable } from '../controls/tappable.tsx';
+import { coverAspectRatios, type CoverResolver } from './cover_aspect_ratios.ts';
 
 export interface BookGridTileProps {
   readonly cover: ReactNode;

@@ -1,6 +1,6 @@
 import { Children, type ReactElement, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { type MasonryCell, masonryColumns, placeMasonry } from './masonry.ts';
 import styles from './book_masonry_grid.module.css';
+import { type MasonryCell, masonryColumns, placeMasonry } from './masonry.ts';
 
 const gap = 12;
 

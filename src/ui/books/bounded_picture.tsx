@@ -1,8 +1,8 @@
 import { type ReactNode, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { type BoundedImage, coverDecodeBound } from './bounded_cover_image.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import { PicturesContext } from './pictures.ts';
+import { type BoundedImage, coverDecodeBound } from './bounded_cover_image.ts';
 import styles from './bounded_picture.module.css';
+import { PicturesContext } from './pictures.ts';
 
 /** Fills its place and gives its content the bound at which to decode a picture for it; 0 while it has no area. */
 export function CoverImageSizeBuilder({ children }: { readonly children: (bound: number) => ReactNode }) {

@@ -1,6 +1,6 @@
 import { type InputHTMLAttributes, type ReactNode, useId } from 'react';
-import styles from './account_form.module.css';
 import { AppCard } from '../pages/app_card.tsx';
+import styles from './account_form.module.css';
 
 export function AccountFormCard({ testId, children }: { readonly testId?: string; readonly children: ReactNode }) {
   return (

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { LanguageContext } from '../../common/app_language.ts';
-import { useViewContext } from '../view_context.ts';
 import { Icon } from '../controls/icons.tsx';
+import { useViewContext } from '../view_context.ts';
 import styles from './vuna_search.module.css';
 
 const defaultHint = '搜索书名、作者';

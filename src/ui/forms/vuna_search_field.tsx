@@ -1,6 +1,6 @@
 import { type RefObject, useRef } from 'react';
-import { useViewContext } from '../view_context.ts';
 import { Icon } from '../controls/icons.tsx';
+import { useViewContext } from '../view_context.ts';
 import styles from './vuna_search.module.css';
 import { searchHint } from './vuna_search_bar.tsx';
 

@@ -1,9 +1,9 @@
 import { type AppLanguage, appLanguageNames } from '../../common/app_language.ts';
-import { AppLanguageScope } from '../app_language_scope.tsx';
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import { AppLanguageScope } from '../app_language_scope.tsx';
+import { Icon } from '../controls/icons.tsx';
 import type { ViewContext } from '../view_context.ts';
 import styles from './app_language_picker.module.css';
-import { Icon } from '../controls/icons.tsx';
 import { showVunaPanelSheet } from './panel_sheet.tsx';
 import { showVunaToast } from './vuna_toast.tsx';
 

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, use, useId } from 'react';
-import { useViewContext, type ViewContext } from '../view_context.ts';
 import { FilledButton, SecondaryActionButton } from '../controls/buttons.tsx';
+import { useViewContext, type ViewContext } from '../view_context.ts';
 import styles from './vuna_dialog.module.css';
 
 const exitDuration = 140;

@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react';
-import styles from './app_card.module.css';
 import { Tappable } from '../controls/tappable.tsx';
+import styles from './app_card.module.css';
 
 export interface AppCardProps {
   /** CSS lengths or numbers of pixels. */

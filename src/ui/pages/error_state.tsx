@@ -1,5 +1,5 @@
-import { useViewContext } from '../view_context.ts';
 import { SecondaryActionButton } from '../controls/buttons.tsx';
+import { useViewContext } from '../view_context.ts';
 import styles from './states.module.css';
 
 const loadingFailed = '加载失败，请检查网络';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { openLegalUrl, privacyUrl, termsUrl } from './legal_pages.tsx';
 import type { ViewContext } from '../view_context.ts';
+import { openLegalUrl, privacyUrl, termsUrl } from './legal_pages.tsx';
 
 test.each([
   ['the terms', termsUrl.href, {}, true],

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
-import styles from './legal_pages.module.css';
 import { siteOrigin } from '../../common/origins.ts';
 import { useViewContext, type ViewContext } from '../view_context.ts';
 import { ErrorState } from './error_state.tsx';
+import styles from './legal_pages.module.css';
 import { LoadingState } from './loading_state.tsx';
 import { PageScaffold } from './page_scaffold.tsx';
 

@@ -1,5 +1,5 @@
-import { useViewContext } from '../view_context.ts';
 import { Spinner } from '../controls/buttons.tsx';
+import { useViewContext } from '../view_context.ts';
 import styles from './states.module.css';
 
 /** Stands for something that is on its way; seen only when that takes a moment. */

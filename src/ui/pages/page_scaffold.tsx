@@ -1,8 +1,8 @@
 import { type CSSProperties, type ReactNode, type RefObject, useRef, useState } from 'react';
-import { useViewContext } from '../view_context.ts';
 import { IconButton } from '../controls/buttons.tsx';
-import styles from './page_scaffold.module.css';
 import { PullToRefresh } from '../lists/pull_to_refresh.tsx';
+import { useViewContext } from '../view_context.ts';
+import styles from './page_scaffold.module.css';
 import { WideBody } from './wide_body.tsx';
 
 const wideWidth = 720;

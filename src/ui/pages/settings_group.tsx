@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { AppCard } from './app_card.tsx';
 import { Icon } from '../controls/icons.tsx';
+import { AppCard } from './app_card.tsx';
 import styles from './settings_group.module.css';
 
 /** A card of settings rows. */

@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
-import { BookDocument } from '../../../engine/book/book_document.ts';
 import type { LocalService } from '../../../../service/local_service.ts';
+import { BookDocument } from '../../../engine/book/book_document.ts';
 import { ImageCache } from '../../../platform/image_cache.ts';
 import { FakeDevice } from '../../../platform/testing/fake_device.ts';
 import { Faults } from '../../../platform/testing/faults.ts';

@@ -1,9 +1,9 @@
 import { marginHorizontal } from '../../settings/reader_options.ts';
-import { AutoPager, type AutoPageConfig } from './auto_pager.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { Movement } from '../pages/movement.ts';
 import type { Position } from '../place/position.ts';
 import type { VisibleText } from '../text/visible_text.ts';
+import { AutoPager, type AutoPageConfig } from './auto_pager.ts';
 
 /** So near to a section's end the next one follows. */
 const atEnd = 2;

@@ -3,14 +3,14 @@ import type { Rect } from '../../../common/geometry.ts';
 import { LayoutScheduler } from '../../layout/layout_scheduler.ts';
 import { HighlightLayer } from '../../paint/highlight_layer.ts';
 import type { TextSegmenter } from '../../text/text_segmenter.ts';
+import type { LocationsCacheStore } from '../caches/locations_cache.ts';
+import type { WholeBookPagesCache } from '../caches/whole_book_pages_cache.ts';
 import { Appearance } from './appearance.ts';
 import { Broadcast } from './broadcast.ts';
 import type { EngineEvent } from './engine_events.ts';
 import { Generations } from './generations.ts';
 import type { Location } from './location.ts';
-import type { LocationsCacheStore } from '../caches/locations_cache.ts';
 import { PageGeometry } from './page_geometry.ts';
-import type { WholeBookPagesCache } from '../caches/whole_book_pages_cache.ts';
 
 /** What outlives a single book. The duties of an open book share it. */
 export class EngineContext {

@@ -1,9 +1,9 @@
 import type { EngineContext } from '../context/engine_context.ts';
-import type { PageWindow } from './page_window.ts';
 import type { Position } from '../place/position.ts';
-import type { Relayout } from './relayout.ts';
 import type { Sections } from '../place/sections.ts';
 import type { TurnDirection } from '../turn/turn_controller.ts';
+import type { PageWindow } from './page_window.ts';
+import type { Relayout } from './relayout.ts';
 
 /** A flow that stands so near to its end is at its end. */
 const atEnd = 1;

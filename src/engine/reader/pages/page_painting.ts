@@ -3,12 +3,12 @@ import type { Picture } from '../../../skia/picture.ts';
 import type { PageLayout } from '../../layout/page_layout.ts';
 import { PagePainter } from '../../paint/page_painter.ts';
 import { SmallText } from '../../paint/small_text.ts';
-import type { AnnotationMarks } from './annotation_marks.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import type { PageAddress } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';
 import type { WholeBookCount } from '../tables/whole_book_count.ts';
+import type { AnnotationMarks } from './annotation_marks.ts';
 
 /** Paints a page with its chapter above, its number below and the reader's marks. */
 export class PagePainting {

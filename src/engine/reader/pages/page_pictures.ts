@@ -1,10 +1,10 @@
 import { rect } from '../../../common/geometry.ts';
 import { Picture } from '../../../skia/picture.ts';
 import type { EngineContext } from '../context/engine_context.ts';
-import type { PagePainting } from './page_painting.ts';
-import type { PageWalk } from './page_walk.ts';
 import type { PageAddress, Position } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';
+import type { PagePainting } from './page_painting.ts';
+import type { PageWalk } from './page_walk.ts';
 
 /** Pages of the present section that lie farther away are painted again when the reader comes near. */
 const keptPages = 4;

@@ -1,11 +1,11 @@
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { afterFrame } from '../context/after_frame.ts';
 import type { EngineContext } from '../context/engine_context.ts';
-import type { PagePictures } from './page_pictures.ts';
-import type { PageWalk } from './page_walk.ts';
 import type { PageAddress, Position } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';
 import type { TurnDirection } from '../turn/turn_controller.ts';
+import type { PagePictures } from './page_pictures.ts';
+import type { PageWalk } from './page_walk.ts';
 
 /** Has the pages ready that the next turn can lead to. */
 export class PageWindow {

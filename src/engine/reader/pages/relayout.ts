@@ -1,12 +1,12 @@
 import { describeError } from '../../../common/debug_log.ts';
 import type { EngineContext } from '../context/engine_context.ts';
-import type { Navigation } from './navigation.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import type { PageGeometry } from '../context/page_geometry.ts';
-import type { PagePictures } from './page_pictures.ts';
 import type { Position } from '../place/position.ts';
 import type { ReadingPlace } from '../place/reading_place.ts';
 import type { Sections } from '../place/sections.ts';
+import type { Navigation } from './navigation.ts';
+import type { PagePictures } from './page_pictures.ts';
 
 /** Shows the reader's place in another geometry, for which the book may have to be laid out anew. */
 export class Relayout {

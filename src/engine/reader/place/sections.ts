@@ -8,8 +8,8 @@ import type { SectionLayout } from '../../layout/section_layout.ts';
 import { BookWorkerException } from '../../worker/book_errors.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
 import type { EngineContext } from '../context/engine_context.ts';
-import { pageOfPlace } from './layout_place.ts';
 import type { OpenBook } from '../context/open_book.ts';
+import { pageOfPlace } from './layout_place.ts';
 import { blockOfPlace, placeOfPoint, type ReadingPlace } from './reading_place.ts';
 
 export interface LaidOutSection {

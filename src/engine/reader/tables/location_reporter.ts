@@ -1,12 +1,12 @@
 import { locationPage } from '../../worker/book_locations.ts';
-import { fractionOfBook } from '../place/book_fraction.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { Location } from '../context/location.ts';
-import type { LocationTable } from './location_table.ts';
 import type { OpenBook } from '../context/open_book.ts';
+import { fractionOfBook } from '../place/book_fraction.ts';
 import type { Position } from '../place/position.ts';
 import { cfiOfPlace, fractionOfPlace } from '../place/reading_place.ts';
 import type { Sections } from '../place/sections.ts';
+import type { LocationTable } from './location_table.ts';
 
 /** Says where the reader is. */
 export class LocationReporter {

@@ -1,10 +1,10 @@
 import { clamp } from '../../../common/clamp.ts';
+import type { WholeBookPages } from '../caches/whole_book_pages_cache.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import type { PageAddress } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';
 import type { TocPages } from './toc_pages.ts';
-import type { WholeBookPages } from '../caches/whole_book_pages_cache.ts';
 
 /** Numbers the pages through the whole book. Counts them when nothing else is to do, unless they were stored. */
 export class WholeBookCount {

@@ -6,9 +6,9 @@ import { PlatformTextSegmenter } from '../../text/platform_text_segmenter.ts';
 import { RuleTextSegmenter } from '../../text/rule_text_segmenter.ts';
 import type { EngineEvent } from '../context/engine_events.ts';
 import type { Location } from '../context/location.ts';
-import { ReaderEngine, type ReaderEngineStores } from '../reader_engine.ts';
 import type { OpeningPlace } from '../opening.ts';
 import { textFragmentsOf } from '../place/text_fragments.ts';
+import { ReaderEngine, type ReaderEngineStores } from '../reader_engine.ts';
 
 export const phone = { width: 390, height: 844 };
 export const tablet = { width: 1180, height: 820 };

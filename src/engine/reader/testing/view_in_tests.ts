@@ -3,11 +3,11 @@ import type { Canvas } from '../../../skia/canvas.ts';
 import { rasterise } from '../../../skia/picture.ts';
 import type { RasterImage } from '../../../skia/raster_image.ts';
 import { ReaderSettings } from '../../settings/reader_settings.ts';
-import { passTime, phone, TestReader } from './reader_in_tests.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import type { PageScreen } from '../views/page_screen.ts';
 import type { ReaderViewHost } from '../views/reader_view_host.ts';
 import type { PointerListener } from '../views/use_pointers.ts';
+import { passTime, phone, TestReader } from './reader_in_tests.ts';
 
 const interval = 16;
 

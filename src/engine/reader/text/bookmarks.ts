@@ -3,13 +3,13 @@ import { Cfi } from '../../cfi/cfi.ts';
 import { elementOfFragment, splitHref } from '../../dom/links.ts';
 import type { SectionLayout } from '../../layout/section_layout.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
-import { pageOfPlace } from '../place/layout_place.ts';
-import type { Navigation } from '../pages/navigation.ts';
 import type { OpenBook } from '../context/open_book.ts';
+import type { Navigation } from '../pages/navigation.ts';
+import { pageOfPlace } from '../place/layout_place.ts';
 import { placeOfTarget, type ReadingPlace } from '../place/reading_place.ts';
 import type { Sections } from '../place/sections.ts';
-import type { VisibleText } from './visible_text.ts';
 import type { WholeBookCount } from '../tables/whole_book_count.ts';
+import type { VisibleText } from './visible_text.ts';
 
 export interface BookmarkDescription {
   /** Through the whole book, from 1; undefined until the pages are counted. */

@@ -1,4 +1,3 @@
-import type { HitGranularity } from '../context/hit_message.ts';
 import { type Offset, type Rect, rectContains } from '../../../common/geometry.ts';
 import { resolveSelectionLanguage } from '../../../common/selection_language.ts';
 import type { CfiMapper } from '../../cfi/cfi_mapper.ts';
@@ -9,9 +8,10 @@ import type { PageFragment } from '../../layout/page_layout.ts';
 import { ReadingText, segmentAt, type TextRange, trimRange, wordAt } from '../../text/reading_text.ts';
 import type { TextSegmenter } from '../../text/text_segmenter.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
-import { bodyLanguage, contextOf, markedLanguage } from './passage_language.ts';
+import type { HitGranularity } from '../context/hit_message.ts';
 import type { ReadingTextRange } from '../context/reading_text_range.ts';
 import { overlaps, rangeBoxes, type TextFragment, textFragmentsOf, textOfLine } from '../place/text_fragments.ts';
+import { bodyLanguage, contextOf, markedLanguage } from './passage_language.ts';
 
 /** A finger is not exact: so far outside a letter still counts as on it. */
 const touchTolerance = 4;

@@ -14,14 +14,14 @@ import type { PageFragment } from '../../layout/page_layout.ts';
 import type { TextRange } from '../../text/reading_text.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import { type HitMessage, type HitGranularity } from '../context/hit_message.ts';
-import { HitTester, type VisibleSection } from './hit_tester.ts';
-import { flowFragments, lineOfPlace, showsLine } from '../place/layout_place.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import type { PageWalk } from '../pages/page_walk.ts';
+import { flowFragments, lineOfPlace, showsLine } from '../place/layout_place.ts';
 import type { PageAddress, Position } from '../place/position.ts';
 import type { ReadingPlace } from '../place/reading_place.ts';
 import type { Sections } from '../place/sections.ts';
 import { rangeBoxes, textFragmentsOf } from '../place/text_fragments.ts';
+import { HitTester, type VisibleSection } from './hit_tester.ts';
 
 /** The text on view, and what lies at a point of it. */
 export class VisibleText {

@@ -1,5 +1,5 @@
-import type { ViewContext } from '../../../ui/view_context.ts';
 import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
+import type { ViewContext } from '../../../ui/view_context.ts';
 import styles from './footnote_sheet.module.css';
 
 /** Shows a footnote without leaving its page; resolves when it is closed. */

@@ -9,8 +9,8 @@ import { CurlTurnPainter } from '../turn/curl_turn.ts';
 import { paintTurn, type TurnPage } from '../turn/paint_turn.ts';
 import type { TurnController, TurnDirection } from '../turn/turn_controller.ts';
 import type { EndPage } from './end_page.ts';
-import { paintMarks } from './paint_marks.ts';
 import type { PageScreen } from './page_screen.ts';
+import { paintMarks } from './paint_marks.ts';
 
 const endPageOpening: TurnPage = { picture: 'opening', image: undefined };
 const directions: readonly TurnDirection[] = ['next', 'prev'];

@@ -1,7 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { ReaderSelectionAction } from '../../settings/reader_options.ts';
-import type { ReaderSelection } from '../text/hit_tester.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
+import type { ReaderSelection } from '../text/hit_tester.ts';
 
 /** What a layer around the text gets: it may move the text, lay something over it and take fingers for itself. */
 export interface ReaderInteractionLayerProps {

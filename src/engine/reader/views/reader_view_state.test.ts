@@ -3,10 +3,10 @@ import type { Offset } from '../../../common/geometry.ts';
 import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
 import type { ReaderSettings } from '../../settings/reader_settings.ts';
 import { testBook } from '../../worker/testing/test_book.ts';
-import { passTime, phone, type TestReader } from '../testing/reader_in_tests.ts';
 import { rangeBoxes, textFragmentsOf } from '../place/text_fragments.ts';
-import { ReaderViewState } from './reader_view_state.ts';
+import { passTime, phone, type TestReader } from '../testing/reader_in_tests.ts';
 import { openForView, TestFingers, TestHost, TestScreen } from '../testing/view_in_tests.ts';
+import { ReaderViewState } from './reader_view_state.ts';
 
 setUpSkia();
 

@@ -1,9 +1,9 @@
-import type { HitGranularity } from '../context/hit_message.ts';
 import type { Offset } from '../../../common/geometry.ts';
-import type { LinkHit } from '../text/hit_tester.ts';
+import type { HitGranularity } from '../context/hit_message.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
-import { TapCounter } from './tap_counter.ts';
+import type { LinkHit } from '../text/hit_tester.ts';
 import type { HostRef } from './reader_view_host.ts';
+import { TapCounter } from './tap_counter.ts';
 
 /** Share of the width on either side in which a tap turns the page. */
 const edgeZone = 0.12;

@@ -1,6 +1,6 @@
 import { ReadingText } from '../../text/reading_text.ts';
-import type { ReaderEngine } from '../reader_engine.ts';
 import { textFragmentsOf, textOfLine } from '../place/text_fragments.ts';
+import type { ReaderEngine } from '../reader_engine.ts';
 
 /** What can be read on the page, a paragraph at a time, with what pictures say of themselves. */
 export function visiblePageText(engine: ReaderEngine): string[] {
