@@ -6,6 +6,7 @@ import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
 import { testBook } from '../worker/testing/test_book.ts';
 import { WholeBookPagesCache } from './caches/whole_book_pages_cache.ts';
+import { isSamePlace } from './context/location.ts';
 import { tablet, TestReader, wait } from './testing/reader_in_tests.ts';
 
 setUpSkia();
@@ -360,4 +361,38 @@ test('a text that scrolls by itself shows as one column, and stops on the page i
   await reader.settle();
   expect([engine.isFlowing, engine.readerLayout.spread, reader.missingAt(reached)]).toEqual([false, true, undefined]);
   expect(reader.events.filter(({ kind }) => kind === 'autoPageStopped')).toHaveLength(1);
+});
+
+test('text that scrolls by itself tells its place when asked, and waits while it is covered', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  await reader.open(testBook([chapter('a', 40)]));
+  engine.startAutoPage({ speed: 3, direction: 'vertical', guideColor: 'none' });
+  await reader.settle();
+  engine.scrollTo(2000);
+  const told = reader.locations.length;
+  const { cfi } = engine.presentLocation!;
+  expect([cfi === engine.lastLocation!.cfi, reader.missingAt(cfi), reader.locations.length]).toEqual([
+    false,
+    undefined,
+    told,
+  ]);
+
+  engine.setCovered(true);
+  engine.setChromeVisible(false);
+  await wait(60);
+  expect([engine.scrollOffset, engine.autoPageActive]).toEqual([2000, true]);
+  engine.setCovered(false);
+  await expect.poll(() => engine.scrollOffset).toBeGreaterThan(2000);
+});
+
+test('a place that is told again with its numbers is the same place; in another layout it is not', async () => {
+  const reader = newReader();
+  const { engine, locations } = reader;
+  await reader.open(testBook([chapter('a', 20)]));
+  await expect.poll(() => engine.lastLocation!.location).toBe(1);
+  engine.applySettings(new ReaderSettings({ fontSize: 28 }));
+  await reader.settle();
+  await engine.next();
+  expect(locations.map((each, i) => isSamePlace(locations[i - 1], each))).toEqual([false, true, false, false]);
 });

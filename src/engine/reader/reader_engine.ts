@@ -61,6 +61,7 @@ export class ReaderEngine {
   private _session: ReadingSession | undefined;
   private _chromeVisible = false;
   private _autoPageSettingsVisible = false;
+  private _isCovered = false;
   private _disposed = false;
 
   constructor(segmenter: TextSegmenter, { locationsCache, pagesCache }: ReaderEngineStores = {}) {
@@ -198,6 +199,11 @@ export class ReaderEngine {
 
   get lastLocation(): Location | undefined {
     return this._session?.reporter.last;
+  }
+
+  /** Where the reader is this moment, told to nobody else. Text that keeps scrolling is far beyond `lastLocation`. */
+  get presentLocation(): Location | undefined {
+    return this._session?.reporter.present;
   }
 
   get currentPage(): PageLayout | undefined {
@@ -482,6 +488,12 @@ export class ReaderEngine {
     this._holdAutoPager();
   }
 
+  /** Nobody sees the page: the app is hidden, or something lies over the book. The auto pager waits. */
+  setCovered(isCovered: boolean): void {
+    this._isCovered = isCovered;
+    this._holdAutoPager();
+  }
+
   private get _geometry(): PageGeometry {
     return this._context.geometry.value;
   }
@@ -503,7 +515,7 @@ export class ReaderEngine {
   }
 
   private get _isAutoPagerHeld(): boolean {
-    return this._chromeVisible || this._autoPageSettingsVisible;
+    return this._chromeVisible || this._autoPageSettingsVisible || this._isCovered;
   }
 
   private _holdAutoPager(): void {

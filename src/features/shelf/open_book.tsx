@@ -2,13 +2,13 @@ import { AppScope } from '../../app/app_scope.ts';
 import { PlainReaderPage } from '../../app/routes.tsx';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { ShelfBook } from '../../data/library/shelf_book.ts';
-import { SharedPrefsLocationsCacheStore } from '../../engine/reader/caches/locations_cache.ts';
+import { LocationsCache } from '../../engine/reader/caches/locations_cache.ts';
 import { WholeBookPagesCache } from '../../engine/reader/caches/whole_book_pages_cache.ts';
 import type { ViewContext } from '../../ui/view_context.ts';
 
 /** Opens a book of the device where its reader left it, and keeps the place from then on. */
 export function openBook(context: ViewContext, { id, title, lang, relPath, cfi, fraction }: ShelfBook): void {
-  const { files, preferences, library } = AppScope.of(context);
+  const { files, preferences, records, library } = AppScope.of(context);
   const book = {
     key: id,
     fileName: title,
@@ -18,7 +18,7 @@ export function openBook(context: ViewContext, { id, title, lang, relPath, cfi, 
   };
   const options = {
     stores: {
-      locationsCache: new SharedPrefsLocationsCacheStore(preferences),
+      locationsCache: new LocationsCache(records),
       pagesCache: new WholeBookPagesCache(preferences),
     },
     onMoved: (place: { readonly cfi: string; readonly fraction: number }) => {

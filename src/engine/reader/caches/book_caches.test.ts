@@ -3,7 +3,7 @@ import { FakeDevice } from '../../../platform/testing/fake_device.ts';
 import { Faults } from '../../../platform/testing/faults.ts';
 import { ReaderSettings } from '../../settings/reader_settings.ts';
 import { layoutSignature } from './layout_signature.ts';
-import { SharedPrefsLocationsCacheStore } from './locations_cache.ts';
+import { LocationsCache } from './locations_cache.ts';
 import { WholeBookPagesCache } from './whole_book_pages_cache.ts';
 
 beforeEach(() => WholeBookPagesCache.clearMemory());
@@ -17,15 +17,16 @@ test('tables are found after a restart, each under its own book and layout', asy
       { section: 4, block: 0, offset: 0 },
     ],
   };
-  await new SharedPrefsLocationsCacheStore(device.preferences).save('book', 'engine-v1', locations);
+  await new LocationsCache(device.records).save('book', 'engine-v1', locations);
   await new WholeBookPagesCache(device.preferences).save('book', 'small', { total: 9, prefix: [0, 4] });
   await new WholeBookPagesCache(device.preferences).save('book', 'large', { total: 20, prefix: [0, 11] });
   WholeBookPagesCache.clearMemory();
 
-  const { preferences } = device.restart();
-  const locationsCache = new SharedPrefsLocationsCacheStore(preferences);
+  const { preferences, records } = device.restart();
+  const locationsCache = new LocationsCache(records);
   const pagesCache = new WholeBookPagesCache(preferences);
   expect(await locationsCache.load('book', 'engine-v1')).toEqual(locations);
+  expect(await locationsCache.load('book', 'engine-v2')).toBeUndefined();
   expect(await locationsCache.load('other', 'engine-v1')).toBeUndefined();
   expect(await pagesCache.load('book', 'small')).toEqual({ total: 9, prefix: [0, 4] });
   expect(await pagesCache.load('book', 'large')).toEqual({ total: 20, prefix: [0, 11] });
@@ -34,15 +35,16 @@ test('tables are found after a restart, each under its own book and layout', asy
 
 test('a damaged or empty table counts as absent', async () => {
   const device = new FakeDevice();
-  const locationsCache = new SharedPrefsLocationsCacheStore(device.preferences);
+  const locationsCache = new LocationsCache(device.records);
   const pagesCache = new WholeBookPagesCache(device.preferences);
   await locationsCache.save('empty', 'v', { total: 0, locations: [] });
   await pagesCache.save('empty', 'v', { total: 3, prefix: [] });
-  expect(device.preferences.keys()).toEqual([]);
+  expect([device.preferences.keys(), await device.records.keys()]).toEqual([[], []]);
 
   await locationsCache.save('book', 'v', { total: 1, locations: [] });
   await pagesCache.save('book', 'v', { total: 1, prefix: [0] });
-  const [locationsKey, pagesKey] = device.preferences.keys();
+  const [locationsKey] = await device.records.keys();
+  const [pagesKey] = device.preferences.keys();
   const cases: [string, unknown, unknown][] = [
     ['not json', undefined, undefined],
     ['{"total": 0, "locations": [], "prefix": [0]}', undefined, undefined],
@@ -54,7 +56,8 @@ test('a damaged or empty table counts as absent', async () => {
     ['{"total": 2, "locations": [[3, 7, "x"]], "prefix": ["x"]}', undefined, undefined],
   ];
   for (const [text, locations, pages] of cases) {
-    await device.preferences.setAll({ [locationsKey!]: text, [pagesKey!]: text });
+    await device.records.setAll({ [locationsKey!]: text.replace('{', '{"version": "v", ') });
+    await device.preferences.set(pagesKey!, text);
     WholeBookPagesCache.clearMemory();
     expect(await locationsCache.load('book', 'v'), text).toEqual(locations);
     expect(await pagesCache.load('book', 'v'), text).toEqual(pages);

@@ -1,7 +1,6 @@
 import { asObject } from '../../../common/json_values.ts';
-import type { Preferences } from '../../../platform/preferences.ts';
+import type { Records } from '../../../platform/records.ts';
 import type { BookLocations } from '../../worker/book_jobs.ts';
-import { stableHash } from './stable_hash.ts';
 import { storedInteger } from './stored_numbers.ts';
 
 /** Keeps the location tables of books between openings. A failed load counts as nothing stored. */
@@ -10,37 +9,34 @@ export interface LocationsCacheStore {
   save(bookKey: string, version: string, locations: BookLocations): Promise<void>;
 }
 
-/** Location tables in the app's preferences. */
-export class SharedPrefsLocationsCacheStore implements LocationsCacheStore {
-  constructor(private readonly _preferences: Preferences) {}
+/** Location tables in the device's records, one a book. */
+export class LocationsCache implements LocationsCacheStore {
+  constructor(private readonly _records: Records) {}
 
   async load(bookKey: string, version: string): Promise<BookLocations | undefined> {
     try {
-      const text = this._preferences.getString(keyOf(bookKey, version));
-      const locations = text === undefined ? undefined : locationsFromJson(asObject(JSON.parse(text)));
-      return locations && locations.total > 0 ? locations : undefined;
+      const text = await this._records.get(locationsKey(bookKey));
+      const json = text === undefined ? undefined : asObject(JSON.parse(text));
+      return json?.['version'] === version ? locationsFromJson(json) : undefined;
     } catch {
       return undefined;
     }
   }
 
-  async save(bookKey: string, version: string, locations: BookLocations): Promise<void> {
-    if (locations.total <= 0) return;
-    const triples = locations.locations.map(({ section, block, offset }) => [section, block, offset]);
-    await this._preferences.set(
-      keyOf(bookKey, version),
-      JSON.stringify({ total: locations.total, locations: triples }),
-    );
+  async save(bookKey: string, version: string, { total, locations }: BookLocations): Promise<void> {
+    if (total <= 0) return;
+    const triples = locations.map(({ section, block, offset }) => [section, block, offset]);
+    await this._records.setAll({ [locationsKey(bookKey)]: JSON.stringify({ version, total, locations: triples }) });
   }
 }
 
-function keyOf(bookKey: string, version: string): string {
-  return `reader_locations_${bookKey}_${stableHash(version)}`;
+export function locationsKey(bookKey: string): string {
+  return `reader_locations_${bookKey}`;
 }
 
-function locationsFromJson(json: Readonly<Record<string, unknown>> | undefined): BookLocations | undefined {
-  const total = storedInteger(json?.['total'] ?? 0);
-  const stored = json?.['locations'];
+function locationsFromJson(json: Readonly<Record<string, unknown>>): BookLocations | undefined {
+  const total = storedInteger(json['total'] ?? 0);
+  const stored = json['locations'];
   if (total <= 0 || !Array.isArray(stored)) return undefined;
   const triples = stored.filter((item): item is unknown[] => Array.isArray(item) && item.length === 3);
   return {

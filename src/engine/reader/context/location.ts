@@ -16,4 +16,15 @@ export interface Location {
   /** From 1, in the book's location table, once there is one. */
   readonly location: number | undefined;
   readonly locationTotal: number | undefined;
+  /** Of the layout in which the place shows. */
+  readonly layoutSignature: string;
+}
+
+/** True when nothing has moved on the screen: a place is told again when more of its numbers are known. */
+export function isSamePlace(before: Location | undefined, now: Location): boolean {
+  return (
+    before?.cfi === now.cfi &&
+    before.sectionIndex === now.sectionIndex &&
+    before.layoutSignature === now.layoutSignature
+  );
 }

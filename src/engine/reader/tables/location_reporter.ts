@@ -24,6 +24,11 @@ export class LocationReporter {
     return this._last;
   }
 
+  /** Also while the text scrolls, which `last` follows only once it rests. */
+  get present(): Location | undefined {
+    return this._context.ready.value ? this._build() : undefined;
+  }
+
   /** Nothing while the book's first page isn't shown yet. */
   report(): void {
     if (!this._context.ready.value) return;
@@ -50,6 +55,7 @@ export class LocationReporter {
       pageCount: paged?.pages.length,
       location: known && locations && locationPage(locations, { section, block, offset }),
       locationTotal: known && locations?.total,
+      layoutSignature: this._sections.spec.signature,
     };
   }
 }

@@ -74,6 +74,7 @@ export class TestScreen implements PageScreen {
 export class TestHost implements ReaderViewHost {
   readonly log: string[] = [];
   hasEndPage = false;
+  onPrepareEndDetail: (() => Promise<void>) | undefined;
 
   get current(): this {
     return this;

@@ -61,6 +61,15 @@ test('words, sentences and paragraphs under a finger', async () => {
   expect(reader.events.filter(({ kind }) => kind === 'hit')).toHaveLength(cases.length - 1);
 });
 
+test('a hit names the range of its text, wherever the finger was in it', async () => {
+  await show('<p>First one. The <b>cat</b> sleeps. Last.</p>');
+  const { engine } = reader;
+  const { cfi } = (await engine.performHit(at('cat'), 'sentence'))!;
+  expect((await engine.performHit(at('sleeps'), 'sentence'))!.cfi).toBe(cfi);
+  engine.setAnnotationCfis([cfi!]);
+  expect([...engine.currentVocabRanges!]).toEqual([[0, [{ start: 11, end: 26 }]]]);
+});
+
 test('a paragraph over two pages gives the sentences that show, each whole', async () => {
   const sentences = Array.from(
     { length: 40 },

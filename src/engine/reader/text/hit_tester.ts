@@ -23,7 +23,7 @@ export interface HitResult {
   readonly text: string;
   /** Of a word, its sentence; of a sentence, the one before it. */
   readonly context: string | undefined;
-  /** Of the point under the finger. */
+  /** The range of the text. */
   readonly cfi: string | undefined;
   /** The letter under the finger. */
   readonly rect: Rect;
@@ -114,7 +114,7 @@ export class HitTester {
       granularity,
       text: reading.text.slice(passage.range.start, passage.range.end),
       context: passage.context,
-      cfi: this._cfiAt(block, character),
+      cfi: this._rangeCfi(block, start, block, end),
       rect: box ?? { left: point.x, top: point.y, right: point.x, bottom: point.y },
       boxes: this._boxesOf(block, { start, end }),
       block,

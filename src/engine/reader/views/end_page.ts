@@ -1,8 +1,12 @@
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
+import { debugLog, describeError } from '../../../common/debug_log.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import type { PageScreen } from './page_screen.ts';
 import type { HostRef } from './reader_view_host.ts';
 import type { TurnPlace } from './turn_place.ts';
+
+/** So long a turn waits for what the end page shows; what comes later fills it in. In ms. */
+const longestWait = 300;
 
 /** The page after the book's last one. It is an element of the screen and lies under the canvas with the pages. */
 export class EndPage extends ChangeNotifier {
@@ -50,7 +54,7 @@ export class EndPage extends ChangeNotifier {
     this._place();
   }
 
-  /** True when the reader can turn onto it, or from it. */
+  /** True when the reader can turn onto it. */
   prepare(): Promise<boolean> {
     if (!this.exists) return Promise.resolve(false);
     this._preparing ??= this._mount().finally(() => {
@@ -102,14 +106,24 @@ export class EndPage extends ChangeNotifier {
     const { samePage } = this._turnPlace();
     const epoch = this._epoch;
     const isCurrent = () => !this.disposed && this._epoch === epoch && samePage();
-    await this._host.current.onPrepareEndDetail?.();
-    if (!isCurrent()) return false;
+    const details = this._loadDetails();
     if (!this._isMounted) {
       this._isMounted = true;
       this.notifyListeners();
       // The canvas is about to uncover it.
       await new Promise<void>((resolve) => this._screen.afterFrame(resolve));
     }
+    await details;
     return isCurrent();
+  }
+
+  private async _loadDetails(): Promise<void> {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const load = async () => this._host.current.onPrepareEndDetail?.();
+    await Promise.race([
+      load().catch((error: unknown) => debugLog(`The end page lacks its details: ${describeError(error)}`)),
+      new Promise((resolve) => (timer = setTimeout(resolve, longestWait))),
+    ]);
+    clearTimeout(timer);
   }
 }

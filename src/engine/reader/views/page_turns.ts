@@ -1,3 +1,4 @@
+import { debugLog, describeError } from '../../../common/debug_log.ts';
 import type { Offset } from '../../../common/geometry.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import type { TurnController, TurnDirection, TurnSource } from '../turn/turn_controller.ts';
@@ -170,6 +171,9 @@ export class PageTurns {
       // Whoever asked for that turn hears of its failure.
       await this._landing?.moved?.catch(() => false);
       return isWanted() && (await step(isWanted, letNextIn));
+    } catch (error) {
+      logFailure(error);
+      throw error;
     } finally {
       letNextIn();
     }
@@ -180,10 +184,7 @@ export class PageTurns {
     isCurrent: () => boolean,
     mayReachEnd: boolean,
   ): Promise<Destination> {
-    if (this._endPage.isShown) {
-      if (direction === 'next') return 'nowhere';
-      return (await this._endPage.prepare()) ? 'page' : 'unknown';
-    }
+    if (this._endPage.isShown) return direction === 'next' ? 'nowhere' : 'page';
     if (await this._engine.prepareTurn(direction)) return 'page';
     if (!isCurrent() || this.hasPage(direction)) return 'unknown';
     if (direction === 'prev' || !this._endPage.exists || !mayReachEnd) return 'nowhere';
@@ -252,6 +253,8 @@ export class PageTurns {
       direction === 'next' && !this._endPage.isShown && !this.hasPage('next') && this._endPage.isMounted;
     if (!this._endPage.isShown && !entersEndPage) {
       landing.moved = this._engine.commitTurn(direction, landing.source);
+      // A finger's turn has left the queue by now.
+      if (landing.source === 'drag') landing.moved.catch(logFailure);
       return;
     }
     landing.moved = Promise.resolve(true);
@@ -259,4 +262,8 @@ export class PageTurns {
     if (entersEndPage) this._endPage.enter();
     else this._endPage.leave();
   }
+}
+
+function logFailure(error: unknown): void {
+  debugLog(`A page did not turn: ${describeError(error)}`);
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { debugLog } from '../../../common/debug_log.ts';
 import type { Offset } from '../../../common/geometry.ts';
 import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
 import type { ReaderSettings } from '../../settings/reader_settings.ts';
@@ -7,6 +8,8 @@ import { rangeBoxes, textFragmentsOf } from '../place/text_fragments.ts';
 import { passTime, phone, type TestReader } from '../testing/reader_in_tests.ts';
 import { openForView, TestFingers, TestHost, TestScreen } from '../testing/view_in_tests.ts';
 import { ReaderViewState } from './reader_view_state.ts';
+
+vi.mock('../../../common/debug_log.ts', { spy: true });
 
 setUpSkia();
 
@@ -36,6 +39,7 @@ async function show(
 ) {
   host.log.length = 0;
   host.hasEndPage = hasEndPage;
+  host.onPrepareEndDetail = undefined;
   reader = await openForView(bytes, host, settings, (engine) => {
     view = new ReaderViewState(engine, screen, host);
     view.attachViewport(phone, 1);
@@ -186,6 +190,30 @@ test('after the last page comes the end page, and back from it the last page', a
   expect([view.endPage.isShown, engine.sectionIndex]).toEqual([false, 3]);
 });
 
+test.each([
+  ['fail', () => Promise.reject(new Error('No details.'))],
+  ['never come', () => new Promise<void>(() => {})],
+])('the end page opens although its details %s, and they are asked for once', async (_, load) => {
+  await show(testBook(pages.slice(0, 1)), { hasEndPage: true });
+  host.onPrepareEndDetail = vi.fn(load);
+  await drag(380, 100);
+  expect(view.endPage.isMounted).toBe(true);
+  await passTime(300);
+  await screen.run();
+  expect(host.log.splice(0)).toEqual(['end', 'end page true']);
+  await drag(100, 380);
+  expect(host.log).toEqual(['end page false']);
+  expect(host.onPrepareEndDetail).toHaveBeenCalledOnce();
+});
+
+test.each(['prepareTurn', 'commitTurn'] as const)('a drag that fails in %s is logged', async (step) => {
+  await show(testBook(pages));
+  vi.mocked(debugLog).mockClear();
+  vi.spyOn(reader.engine, step).mockRejectedValueOnce(new Error('The page is gone.'));
+  await drag(380, 100);
+  expect(debugLog).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('The page is gone.'));
+});
+
 test('without an end page the reader hears that the book is over, and only the finger feels it', async () => {
   await show(testBook(pages.slice(0, 1)));
   await tap(380);
@@ -237,6 +265,16 @@ test('a tap hides the bars, follows a link, turns the page or takes a word, in t
   fingers.tap(200, bottom);
   await passTime(500);
   expect(host.log).toEqual([]);
+});
+
+test('a tap takes no word of a page that came after it', async () => {
+  await show(testBook(['<p>First</p>', '<p>Other</p>']));
+  const { x, y } = placeOf('First');
+  fingers.tap(x + 10, y);
+  await passTime(20);
+  await reader.engine.commitTurn('next', 'key');
+  await passTime(500);
+  expect([reader.engine.sectionIndex, host.log]).toEqual([1, []]);
 });
 
 test('books from right to left turn the other way; the way out stays on the left', async () => {

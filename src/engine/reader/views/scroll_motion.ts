@@ -30,8 +30,7 @@ export class ScrollMotion {
   constructor(
     private readonly _clock: FrameClock,
     private readonly _room: () => ScrollRoom,
-    /** `isOver` when the flow has come to rest. */
-    private readonly _onMoved: (isOver: boolean) => void,
+    private readonly _onMoved: () => void,
   ) {}
 
   get offset(): number {
@@ -40,6 +39,10 @@ export class ScrollMotion {
 
   get isMoving(): boolean {
     return this._isHeld || this._frame !== undefined;
+  }
+
+  get isHeld(): boolean {
+    return this._isHeld;
   }
 
   /** How far the flow is pulled beyond one of its ends: below 0 at its start. */
@@ -60,7 +63,7 @@ export class ScrollMotion {
     const isOutwards = overscroll * distance > 0;
     const stretched = Math.min(Math.abs(overscroll) / Math.max(this._room().height, 1), 1);
     this._offset += isOutwards ? distance * 0.52 * (1 - stretched) ** 2 : distance;
-    this._onMoved(false);
+    this._onMoved();
   }
 
   /** In pixels a second. */
@@ -75,7 +78,7 @@ export class ScrollMotion {
   scrollBy(distance: number): void {
     this._stop();
     this._offset = clamp(this._offset + distance, 0, this._room().end);
-    this._onMoved(true);
+    this._onMoved();
   }
 
   /** At once, whatever moves the flow. */
@@ -97,7 +100,7 @@ export class ScrollMotion {
 
   private _run(): void {
     if (this._isAtRest) {
-      this._onMoved(true);
+      this._onMoved();
       return;
     }
     let last: number | undefined;
@@ -108,7 +111,7 @@ export class ScrollMotion {
       const isOver = this._isAtRest;
       if (isOver) this._offset -= this.overscroll;
       this._frame = isOver ? undefined : this._clock.request(frame);
-      this._onMoved(isOver);
+      this._onMoved();
     };
     this._frame = this._clock.request(frame);
   }

@@ -24,12 +24,12 @@ afterEach(async () => {
   vi.useRealTimers();
 });
 
-async function show({ pullBookmark = false } = {}): Promise<void> {
+async function show(): Promise<void> {
   const long = '<p>Some words to read</p>'.repeat(40);
   host.log.length = 0;
   reader = await openForView(testBook([long, long, long]), host, { pageMode: 'scroll' });
   await screen.finish(reader.engine.goToSection(1));
-  view = new ScrollReaderState(reader.engine, screen, host, pullBookmark, () => false);
+  view = new ScrollReaderState(reader.engine, screen, host, () => false);
   view.attachViewport(phone, 1);
   fingers = new TestFingers(view);
 }
@@ -58,8 +58,36 @@ test('the text follows the finger; pulled far beyond an end, the next section co
 });
 
 test('where pulling down sets a bookmark, it leads nowhere', async () => {
-  await show({ pullBookmark: true });
+  await show();
+  view.setPullBookmark(true);
   expect(await pull(300)).toEqual([1, 0]);
+  view.setPullBookmark(false);
+  expect((await pull(300))[0]).toBe(0);
+});
+
+test('a fast throw bounces at the end of its section and stays there', async () => {
+  await show();
+  const from = { x: 200, y: 700 };
+  const to = { x: 200, y: 380 };
+  fingers.down(from);
+  await fingers.move(from, to, { frames: 4 });
+  fingers.up(to);
+  await screen.run();
+  const { flowHeight, spec } = reader.engine.currentSectionLayout!;
+  expect(reader.engine.sectionIndex).toBe(1);
+  expect(reader.engine.scrollOffset).toBeCloseTo(flowHeight - spec.contentHeight, 0);
+});
+
+test('a pull or a key beyond the last section tells once that the book is over', async () => {
+  await show();
+  await screen.finish(reader.engine.goToFraction(1));
+  await pull(-60);
+  expect(host.log).toEqual([]);
+  await pull(-300);
+  expect(host.log.splice(0)).toEqual(['end']);
+  view.pressKey({ key: 'ArrowDown', shiftKey: false });
+  await screen.run();
+  expect(host.log).toEqual(['end']);
 });
 
 test('a throw runs on until a finger stops it, which is no tap; a jump wins over both', async () => {

@@ -2,6 +2,7 @@ import { clamp } from '../../../common/clamp.ts';
 import type { Size } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
+import type { TurnSource } from '../turn/turn_controller.ts';
 import { isBackSwipe, swipeBack } from './back_swipe.ts';
 import { longestTap, moveSlop, type PointerPoint } from './page_gestures.ts';
 import type { PageScreen, ScreenView } from './page_screen.ts';
@@ -24,6 +25,8 @@ interface Press {
   last: PointerPoint;
   moved: boolean;
   isScrolling: boolean;
+  /** It has pulled for another section, and asks no second time where there is none. */
+  hasAdvanced?: boolean;
 }
 
 /** The section as one flow under the finger. The engine holds the offset, and moves the flow when it moves by itself. */
@@ -36,14 +39,12 @@ export class ScrollReaderState implements ScreenView, PointerListener {
   private _viewport: Size = { width: 0, height: 0 };
   private _section: number;
   private _navigationGeneration: number;
-  private _isAdvancing = false;
+  private _pullBookmark = false;
 
   constructor(
     private readonly _engine: ReaderEngine,
     private readonly _screen: PageScreen,
     private readonly _host: HostRef,
-    /** Pulling the first screen down is for the bookmark. */
-    private readonly _pullBookmark: boolean,
     private readonly _isSelecting: () => boolean,
   ) {
     this._section = _engine.sectionIndex;
@@ -51,7 +52,7 @@ export class ScrollReaderState implements ScreenView, PointerListener {
     this._motion = new ScrollMotion(
       _screen.clock,
       () => this._room,
-      (isOver) => this._scrolled(isOver),
+      () => this._scrolled(),
     );
     this._motion.jumpTo(_engine.scrollOffset);
     this._taps = new TextTaps(_engine, _host, () => this._viewport.width);
@@ -69,6 +70,11 @@ export class ScrollReaderState implements ScreenView, PointerListener {
     this._viewport = size;
     this._engine.attachViewport(size, devicePixelRatio);
     this._screen.repaint();
+  }
+
+  /** Pulling the first screen down is for the bookmark, or no longer. */
+  setPullBookmark(isOn: boolean): void {
+    this._pullBookmark = isOn;
   }
 
   paint(canvas: Canvas): void {
@@ -134,7 +140,7 @@ export class ScrollReaderState implements ScreenView, PointerListener {
 
   pressKey({ key }: KeyPress): void {
     if (key === 'ArrowLeft' || key === 'ArrowUp') void this._engine.prev('key');
-    if (key === 'ArrowRight' || key === 'ArrowDown') void this._engine.next('key');
+    if (key === 'ArrowRight' || key === 'ArrowDown') void this._forward('key');
   }
 
   dispose(): void {
@@ -162,22 +168,24 @@ export class ScrollReaderState implements ScreenView, PointerListener {
     if (this._engine.chromeVisible) this._engine.requestUiToggle();
   }
 
-  private _scrolled(isOver: boolean): void {
+  private _scrolled(): void {
     this._screen.repaint();
     this._engine.scrollTo(this._motion.offset);
-    if (isOver || this._isAdvancing) return;
-    const { overscroll } = this._motion;
-    if (overscroll > pullToNext) void this._advance('next');
-    else if (overscroll < -pullToNext && !this._pullBookmark) void this._advance('prev');
+    const { _press: press } = this;
+    const { overscroll, isHeld } = this._motion;
+    // A fast throw bounces farther than a pull has to go.
+    if (!isHeld || !press || press.hasAdvanced || Math.abs(overscroll) <= pullToNext) return;
+    if (overscroll < 0 && this._pullBookmark) return;
+    press.hasAdvanced = true;
+    void (overscroll > 0 ? this._forward('drag') : this._engine.prev('drag'));
   }
 
-  private async _advance(direction: 'next' | 'prev'): Promise<void> {
-    this._isAdvancing = true;
-    try {
-      await this._engine[direction]('drag');
-    } finally {
-      this._isAdvancing = false;
-    }
+  private async _forward(source: TurnSource): Promise<void> {
+    const { _engine: engine } = this;
+    const { sectionIndex } = engine;
+    if (await engine.next(source)) return;
+    const isLast = engine.isOpen && engine.neighborSection(sectionIndex, 'next') === undefined;
+    if (isLast && engine.sectionIndex === sectionIndex) this._host.current.onReachEnd?.();
   }
 
   private _followEngine(): void {

@@ -20,7 +20,8 @@ export interface ScrollReaderViewProps {
 /** Shows the present section as one flow that scrolls. */
 export function ScrollReaderView({ engine, pullBookmark, host, isSelecting }: ScrollReaderViewProps) {
   const area = useRef<HTMLDivElement>(null);
-  const [state] = useState(() => new ScrollReaderState(engine, pageCanvas(), host, pullBookmark, isSelecting));
+  const [state] = useState(() => new ScrollReaderState(engine, pageCanvas(), host, isSelecting));
+  useEffect(() => state.setPullBookmark(pullBookmark), [state, pullBookmark]);
   useEffect(() => () => state.dispose(), [state]);
   usePointers(area, state);
   useKeys(

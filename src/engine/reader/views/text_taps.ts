@@ -4,6 +4,7 @@ import type { ReaderEngine } from '../reader_engine.ts';
 import type { LinkHit } from '../text/hit_tester.ts';
 import type { HostRef } from './reader_view_host.ts';
 import { TapCounter } from './tap_counter.ts';
+import { unchanged } from './turn_place.ts';
 
 /** Share of the width on either side in which a tap turns the page. */
 const edgeZone = 0.12;
@@ -20,6 +21,8 @@ export class TextTaps {
     tapSlop,
     (count, position) => void this._settled(count, position),
   );
+  /** Whether what showed at the last tap still shows. */
+  private _stillShows = () => true;
   private _isDisposed = false;
 
   constructor(
@@ -50,6 +53,7 @@ export class TextTaps {
       engine.requestUiToggle();
       return;
     }
+    const stillShows = this._showing();
     const link = this._linkAt(position);
     if (link) {
       if (link.isFootnote) await this._openFootnote(link.href);
@@ -67,11 +71,22 @@ export class TextTaps {
         return;
       }
     }
-    if (!this._isDisposed) this._counter.tap(position, time);
+    if (this._isDisposed) return;
+    if (!this._stillShows()) this.cancel();
+    this._stillShows = stillShows;
+    this._counter.tap(position, time);
+  }
+
+  private _showing(): () => boolean {
+    return unchanged(() => {
+      const { book, layoutSignature, sectionIndex, pageIndex, scrollOffset } = this._engine;
+      return [book, layoutSignature, sectionIndex, pageIndex, scrollOffset];
+    });
   }
 
   /** No further tap can join these. */
   private async _settled(count: number, position: Offset): Promise<void> {
+    if (!this._stillShows()) return;
     const hit = await this._engine.performHit(position, granularities[count - 1]!);
     if (!hit && count === 1) this._engine.requestUiToggle();
   }

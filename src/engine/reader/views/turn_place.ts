@@ -22,7 +22,8 @@ export function turnPlaceOf(engine: ReaderEngine, viewport: () => Size, isOnEndP
   return { sameWindow, samePage: () => sameWindow() && samePage() };
 }
 
-function unchanged(read: () => readonly unknown[]): () => boolean {
+/** A check that holds while `read` gives the same values as now. */
+export function unchanged(read: () => readonly unknown[]): () => boolean {
   const before = read();
   return () => read().every((value, i) => Object.is(value, before[i]));
 }
