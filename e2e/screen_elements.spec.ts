@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test';
-import { Finger } from './touch.ts';
+import { Finger, showKeyboard } from './touch.ts';
 
 test.use({ locale: 'en-US' });
 
@@ -33,7 +33,11 @@ test('a busy dialog keeps Back for itself, and a reload returns to the first pag
   await page.keyboard.press('Escape');
   await expect(page.getByTestId('busy-stop')).toHaveText('Stop');
   await page.getByTestId('busy-stop').click();
+  await page.evaluate(() =>
+    addEventListener('keydown', (event) => (document.title = `used: ${event.defaultPrevented}`)),
+  );
   await page.keyboard.press('Escape');
+  await expect(page).toHaveTitle('used: true');
   await expect(page.getByTestId('busy')).toHaveCount(0);
 
   await page.reload();
@@ -88,8 +92,10 @@ test('a toast shows above a sheet, and the keyboard never covers the sheet', asy
   await expect(toast).toHaveCount(0);
 
   await page.getByTestId('sheet-input').focus();
-  await page.setViewportSize({ width: 390, height: 400 });
-  await expect(page.getByTestId('sheet-input')).toBeInViewport({ ratio: 1 });
+  await showKeyboard(page, 444);
+  const input = (await page.getByTestId('sheet-input').boundingBox())!;
+  expect(input.y).toBeGreaterThan(0);
+  expect(input.y + input.height).toBeLessThanOrEqual(400);
 });
 
 test('the interface language changes at once, also when it can’t be stored', async ({ page }) => {
@@ -105,6 +111,9 @@ test('pulling a page down refreshes it, and holding a book selects it', async ({
   await open(page, 'elements');
   const finger = await Finger.on(page);
   await expect(page.getByTestId('elements-page')).toBeInViewport({ ratio: 1 });
+  await finger.drag({ x: 380, y: 90 }, { x: 20, y: 250 });
+  await expect(page.locator('[data-refreshing=true]')).toHaveCount(0);
+  await expect(page.getByTestId('refreshes')).toContainText('0');
   await finger.drag({ x: 190, y: 90 }, { x: 190, y: 300 });
   await expect(page.getByTestId('refreshes')).toContainText('1');
 

@@ -50,3 +50,11 @@ export class Finger {
     await this._session.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp });
   }
 }
+
+/** Lays a keyboard of that height over the page, as a phone tells of it; 0 takes it away. */
+export async function showKeyboard(page: Page, height: number): Promise<void> {
+  await page.evaluate((covered) => {
+    Object.defineProperty(visualViewport, 'height', { configurable: true, get: () => innerHeight - covered });
+    visualViewport!.dispatchEvent(new Event('resize'));
+  }, height);
+}

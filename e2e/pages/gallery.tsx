@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { AppFrame } from '../../src/app/app_frame.tsx';
 import { ImageCache } from '../../src/platform/image_cache.ts';
 import { MemoryFiles } from '../../src/platform/memory_files.ts';
+import { measureSafeArea } from '../../src/platform/safe_area.ts';
 import { StoredPreferences } from '../../src/platform/stored_preferences.ts';
 import { AppLanguageController } from '../../src/ui/app_language_controller.ts';
 import { AppLanguageHost } from '../../src/ui/app_language_scope.tsx';
@@ -45,6 +46,7 @@ function Contents() {
 }
 
 installTheme();
+measureSafeArea();
 const files = new MemoryFiles();
 await paintCovers(files);
 const refuseWrites = new URLSearchParams(location.search).has('full');

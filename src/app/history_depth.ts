@@ -1,8 +1,11 @@
 /** What the browser's window offers of its history; tests give one of their own. */
 export interface HistoryWindow {
   readonly history: Pick<History, 'state' | 'pushState' | 'go'>;
-  addEventListener(type: 'popstate', listener: (event: { readonly state: unknown }) => void): void;
-  removeEventListener(type: 'popstate', listener: (event: { readonly state: unknown }) => void): void;
+  addEventListener(
+    type: 'popstate' | 'pointerup' | 'click',
+    listener: () => void,
+    options: AddEventListenerOptions,
+  ): void;
 }
 
 function depthOf(state: unknown): number {
@@ -15,19 +18,30 @@ function depthOf(state: unknown): number {
  *
  * Going back takes the browser a while, and a new entry made meanwhile would be the one that is left. So only one step
  * is ever under way; what else is wanted by then follows when it has arrived.
+ *
+ * An entry made after a Back with no tap in between makes browsers skip all the app's entries at the next Back. So a
+ * tap lays one spare entry on top, for a Back that the page refuses; once that is spent, the entries ahead serve again.
  */
 export class HistoryDepth {
   private _wanted = 0;
   private _actual: number;
+  /** The last entry there is; the browser may stand before it. */
+  private _last: number;
   private _target: number | undefined;
+  private _tapped = false;
+  private readonly _listening = new AbortController();
 
   constructor(
     private readonly _window: HistoryWindow,
     private readonly _onBack: () => void,
   ) {
-    this._window.addEventListener('popstate', this._onPopState);
+    const options = { capture: true, signal: this._listening.signal };
+    _window.addEventListener('popstate', this._onPopState, options);
+    // A book's page sends no click, and a key no pointer.
+    _window.addEventListener('pointerup', this._onTap, options);
+    _window.addEventListener('click', this._onTap, options);
     // After a reload the browser still stands where the closed pages were.
-    this._actual = depthOf(this._window.history.state);
+    this._actual = this._last = depthOf(_window.history.state);
     this._settle();
   }
 
@@ -37,24 +51,45 @@ export class HistoryDepth {
   }
 
   dispose(): void {
-    this._window.removeEventListener('popstate', this._onPopState);
+    this._listening.abort();
   }
 
   private _settle(): void {
     if (this._target !== undefined) return;
-    while (this._actual < this._wanted) this._window.history.pushState({ depth: ++this._actual }, '');
-    if (this._actual > this._wanted) {
-      this._target = this._wanted;
-      this._window.history.go(this._wanted - this._actual);
+    const withSpare = this._wanted === 0 ? 0 : this._wanted + 1;
+    const madeBefore = Math.min(this._wanted, this._last);
+    if (this._actual > withSpare) this._go(withSpare);
+    else if (this._tapped) this._pushUpTo(withSpare);
+    else if (this._actual < madeBefore) this._go(madeBefore);
+    else this._pushUpTo(this._wanted);
+  }
+
+  private _go(depth: number): void {
+    this._target = depth;
+    this._window.history.go(depth - this._actual);
+  }
+
+  private _pushUpTo(depth: number): void {
+    while (this._actual < depth) {
+      this._last = ++this._actual;
+      this._window.history.pushState({ depth: this._actual }, '');
     }
   }
 
-  private readonly _onPopState = ({ state }: { readonly state: unknown }) => {
+  private readonly _onTap = () => {
+    this._tapped = true;
+    this._settle();
+  };
+
+  private readonly _onPopState = () => {
     const expected = this._target ?? this._actual;
     this._target = undefined;
-    this._actual = depthOf(state);
+    this._actual = depthOf(this._window.history.state);
     // Browsers may skip entries on the way back; one press still closes one thing.
-    if (this._actual < expected) this._onBack();
+    if (this._actual < expected) {
+      this._tapped = false;
+      this._onBack();
+    }
     this._settle();
   };
 }

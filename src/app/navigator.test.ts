@@ -61,7 +61,8 @@ test('Back pressed while a step is under way closes one more thing', async () =>
   navigator.top.close();
   await pressBack();
   expect(names()).toEqual(['/', 'a']);
-  expect(browser.index).toBe(1);
+  await pressBack();
+  expect([names(), browser.index, browser.left]).toEqual([['/'], 0, false]);
 });
 
 test('a layer that deals with Back itself stays, and the next press reaches it again', async () => {
@@ -73,6 +74,30 @@ test('a layer that deals with Back itself stays, and the next press reaches it a
   expect(browser.index).toBe(1);
   await pressBack();
   expect(names()).toEqual(['/']);
+});
+
+test.each([1, 2, 5])('after %i refusals without a tap, the browser’s own Back still closes the page', async (count) => {
+  browser.tap();
+  open('reader');
+  let refusals = count;
+  navigator.top.addBackHandler(() => refusals-- > 0);
+  for (let press = 0; press <= count; press++) {
+    expect(names()).toEqual(['/', 'reader']);
+    browser.pressBack();
+    await settled();
+  }
+  expect([names(), browser.index, browser.left]).toEqual([['/'], 0, false]);
+});
+
+test('a question that Back brings up is closed by the next Back, again and again', async () => {
+  browser.tap();
+  open('editor');
+  navigator.top.addBackHandler(() => Boolean(open('discard?')));
+  for (const top of ['discard?', 'editor', 'discard?', 'editor']) {
+    browser.pressBack();
+    await settled();
+    expect([navigator.top.name, browser.left]).toEqual([top, false]);
+  }
 });
 
 test('a press of Back that skips entries closes one thing only', async () => {
@@ -91,8 +116,8 @@ test('a page can be removed from below others, and Forward does not bring a clos
   expect(names()).toEqual(['/', 'verify']);
   expect(await login).toBe('done');
   await settled();
-  expect(browser.index).toBe(1);
   await pressBack();
+  expect(names()).toEqual(['/']);
   browser.history.go(1);
   await settled();
   expect(names()).toEqual(['/']);

@@ -52,7 +52,7 @@ export class StackedRoute<R = unknown> implements AppRoute<R> {
   }
 }
 
-/** The app's stack of pages, sheets and dialogs, with one entry in the browser's history for each. */
+/** The app's stack of pages, sheets and dialogs, with an entry in the browser's history for each. */
 export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
   readonly overlay = new Overlay();
   private _routes: readonly StackedRoute[];

@@ -20,19 +20,4 @@ export function installTheme(): void {
   device.addEventListener('change', apply);
   chosenAppearance.addListener(apply);
   apply();
-  keepClearOfKeyboard();
-}
-
-/** Some browsers lay the keyboard over the page instead of making it smaller: the app then takes the part in sight. */
-function keepClearOfKeyboard(): void {
-  const view = window.visualViewport;
-  if (!view) return;
-  const measure = () => {
-    const hidden = view.scale === 1 ? window.innerHeight - view.height : 0;
-    const { style } = document.documentElement;
-    style.setProperty('--view-top', hidden > 0 ? `${view.offsetTop}px` : '0px');
-    style.setProperty('--view-bottom', hidden > 0 ? `${hidden - view.offsetTop}px` : '0px');
-  };
-  view.addEventListener('resize', measure);
-  view.addEventListener('scroll', measure);
 }

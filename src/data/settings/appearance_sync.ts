@@ -29,10 +29,12 @@ export const AppearanceSync = {
     const { settings } = controller;
     const { theme } = reading;
     const lastNonNightTheme = theme === 'night' ? settings.lastNonNightTheme : theme;
-    if (appearance === 'dark' && theme !== 'night') await reading.setTheme('night');
-    if (appearance !== 'dark' && settings.appearance === 'dark' && theme === 'night') {
-      await reading.setTheme(lastNonNightTheme);
-    }
-    await controller.update(controller.settings.copyWith({ appearance, lastNonNightTheme }));
+    const leavesNight = theme === 'night' && settings.appearance === 'dark';
+    const next = appearance === 'dark' ? 'night' : leavesNight ? lastNonNightTheme : theme;
+    // Both change before either is stored: the next choice may come sooner than the disk's answer.
+    await Promise.all([
+      next !== theme && reading.setTheme(next),
+      controller.update(settings.copyWith({ appearance, lastNonNightTheme })),
+    ]);
   },
 };

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Appearance } from '../../common/appearance.ts';
+import { ReaderSettingsController } from '../../engine/settings/reader_settings_controller.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import type { ReadingThemeName } from './app_settings.ts';
 import { AppSettings } from './app_settings.ts';
@@ -46,12 +47,8 @@ test.each<[Appearance, ReadingThemeName, ReadingThemeName, Appearance, string]>(
 
 test('the pages go dark with the app and come back to their last day', async () => {
   const controller = await settingsOn(new FakeDevice());
-  const pages = {
-    theme: 'green' as ReadingThemeName,
-    async setTheme(theme: ReadingThemeName) {
-      this.theme = theme;
-    },
-  };
+  const pages = new ReaderSettingsController(undefined);
+  await pages.setTheme('green');
   const seen: ReadingThemeName[] = [];
   for (const appearance of ['dark', 'dark', 'system', 'light'] as const) {
     await AppearanceSync.setAppearance(controller, appearance, pages);
@@ -60,9 +57,20 @@ test('the pages go dark with the app and come back to their last day', async () 
   expect(seen).toEqual(['night', 'night', 'green', 'green']);
 
   // Night chosen for the pages alone is not the app's to undo.
-  pages.theme = 'night';
+  await pages.setTheme('night');
   await AppearanceSync.setAppearance(controller, 'system', pages);
   expect(pages.theme).toBe('night');
+});
+
+test('of two choices in quick succession the last holds, for app and pages', async () => {
+  const device = new FakeDevice();
+  const controller = await settingsOn(device);
+  const pages = new ReaderSettingsController(device.preferences);
+  await Promise.all([
+    AppearanceSync.setAppearance(controller, 'dark', pages),
+    AppearanceSync.setAppearance(controller, 'light', pages),
+  ]);
+  expect([controller.settings.appearance, pages.theme]).toEqual(['light', 'white']);
 });
 
 test('a question is asked once, until the book is begun again', async () => {

@@ -2,6 +2,7 @@ import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { requireObject } from '../../common/json_values.ts';
 import type { Preferences } from '../../platform/preferences.ts';
+import type { ReaderThemeColor } from './reader_options.ts';
 import { ReaderSettings } from './reader_settings.ts';
 
 const key = 'reader_settings';
@@ -20,6 +21,14 @@ export class ReaderSettingsController extends ChangeNotifier {
 
   get settings(): ReaderSettings {
     return this._settings;
+  }
+
+  get theme(): ReaderThemeColor {
+    return this._settings.themeColor;
+  }
+
+  setTheme(themeColor: ReaderThemeColor): Promise<void> {
+    return this.update(this._settings.copyWith({ themeColor }));
   }
 
   /** Takes what is stored, unless it can't be read. The store knows an update before it is written. */

@@ -1,11 +1,14 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import type { Offset } from '../../common/geometry.ts';
 import { Spinner } from '../controls/buttons.tsx';
 import styles from './pull_to_refresh.module.css';
 
 const triggerAt = 64;
 /** The content follows at half the finger's speed, to feel like a spring. */
 const resistance = 0.5;
+
+const fingerOf = ({ touches }: TouchEvent): Offset => ({ x: touches[0]!.clientX, y: touches[0]!.clientY });
 
 export interface PullToRefreshProps {
   readonly scroller: RefObject<HTMLElement | null>;
@@ -24,19 +27,21 @@ export function PullToRefresh({ scroller, onRefresh, children }: PullToRefreshPr
   useEffect(() => {
     const element = scroller.current;
     if (!element) return;
-    let startY: number | undefined;
+    let start: Offset | undefined;
     let distance = 0;
     let busy = false;
 
     const onStart = (event: TouchEvent) => {
-      startY = !busy && event.touches.length === 1 && element.scrollTop <= 0 ? event.touches[0]!.clientY : undefined;
+      start = !busy && event.touches.length === 1 && element.scrollTop <= 0 ? fingerOf(event) : undefined;
       distance = 0;
     };
     const onMove = (event: TouchEvent) => {
-      if (startY === undefined) return;
-      const moved = event.touches[0]!.clientY - startY;
-      if (distance === 0 && (moved <= 0 || !event.cancelable)) {
-        startY = undefined;
+      if (!start) return;
+      const { x, y } = fingerOf(event);
+      const moved = y - start.y;
+      // The first movement decides: a swipe to the side sinks a little too.
+      if (distance === 0 && (moved <= Math.abs(x - start.x) || !event.cancelable)) {
+        start = undefined;
         return;
       }
       event.preventDefault();
@@ -44,7 +49,7 @@ export function PullToRefresh({ scroller, onRefresh, children }: PullToRefreshPr
       setPulled(distance);
     };
     const onCancel = () => {
-      startY = undefined;
+      start = undefined;
       distance = 0;
       setPulled(0);
     };
