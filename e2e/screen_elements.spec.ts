@@ -128,3 +128,47 @@ test('pulling a page down refreshes it, and holding a book selects it', async ({
   await page.getByTestId('book-Der Prozess').click();
   await expect(page.locator('[data-selected=true]')).toHaveCount(2);
 });
+
+test('a field counts characters, waits for a word that is being composed, and filters what is pasted', async ({
+  page,
+}) => {
+  await open(page, 'inputs');
+  const name = page.getByTestId('name');
+  await name.fill('😀😀😀😀');
+  const keyboard = await page.context().newCDPSession(page);
+  await keyboard.send('Input.imeSetComposition', { text: 'ni hao ma', selectionStart: 9, selectionEnd: 9 });
+  await expect(name).toHaveValue('😀😀😀😀ni hao ma');
+  await expect(page.getByText('4/6')).toBeVisible();
+  await keyboard.send('Input.insertText', { text: '你好吗' });
+  await expect(name).toHaveValue('😀😀😀😀你好');
+  await page.getByTestId('phone').fill('+86 138 0013 8000');
+  await expect(page.getByTestId('phone')).toHaveValue('13800138000');
+});
+
+test('a sheet with unsaved text outlives a slip, and has the colours of the place it was opened from', async ({
+  page,
+}) => {
+  await open(page, 'inputs');
+  await expect(page.locator('meta[name=theme-color]').first()).toHaveAttribute('content', /#121416|18,? 20,? 22/);
+  await page.getByTestId('write').last().click();
+  const sheet = page.getByTestId('note-sheet');
+  await expect(sheet).toHaveCSS('background-color', 'rgb(18, 20, 22)');
+  await page.getByTestId('note').fill('a long thought');
+  await page.getByTestId('sheet-barrier').click({ position: { x: 100, y: 100 } });
+  await expect(page.getByTestId('note')).not.toBeFocused();
+  await expect(sheet).toBeInViewport({ ratio: 1 });
+  const { y } = (await sheet.boundingBox())!;
+  await (await Finger.on(page)).drag({ x: 195, y: y + 10 }, { x: 195, y: 840 });
+  await expect(sheet).toBeInViewport({ ratio: 1 });
+  await page.getByTestId('note').fill('');
+  await page.getByTestId('sheet-barrier').click({ position: { x: 100, y: 100 } });
+  await expect(sheet).toHaveCount(0);
+});
+
+test('a list fills its window though nothing scrolls, and goes on only as far as the reader does', async ({ page }) => {
+  await open(page, 'paging');
+  await expect(page.getByTestId('row-21')).toBeAttached();
+  await expect(page.getByTestId('row-30')).toHaveCount(0);
+  await page.getByTestId('row-21').evaluate((row) => row.scrollIntoView());
+  await expect(page.getByTestId('row-30')).toBeAttached();
+});

@@ -14,12 +14,15 @@ import { installTheme } from '../../src/ui/theme.ts';
 import { useViewContext } from '../../src/ui/view_context.ts';
 import { CoversPage, paintCovers } from './gallery_covers.tsx';
 import { ElementsPage } from './gallery_elements.tsx';
+import { InputsPage, PagingPage } from './gallery_inputs.tsx';
 import { LayersPage } from './gallery_layers.tsx';
 
 const pages: Readonly<Record<string, () => ReactNode>> = {
   elements: () => <ElementsPage />,
   covers: () => <CoversPage />,
   layers: () => <LayersPage />,
+  inputs: () => <InputsPage />,
+  paging: () => <PagingPage />,
 };
 
 function Contents() {

@@ -55,13 +55,7 @@ export function ElementsPage() {
     >
       <Section title={tr('搜索', 'Search')}>
         <VunaSearchBar onTap={() => {}} showCatalog onCatalog={() => {}} />
-        <VunaSearchField
-          value={query}
-          hint="搜索书名、作者"
-          onChange={setQuery}
-          testId="field"
-          clearTestId="field-clear"
-        />
+        <VunaSearchField value={query} onChange={setQuery} testId="field" clearTestId="field-clear" />
       </Section>
       <Section title={tr('按钮', 'Buttons')}>
         <VunaGradientButton label={tr('开始阅读', 'Start reading')} onTap={() => {}} height={52} />

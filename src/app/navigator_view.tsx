@@ -1,7 +1,7 @@
 import { type FocusEvent, type ReactNode, Suspense, useEffect, useMemo, useRef } from 'react';
 import type { Overlay } from '../ui/layers/overlay.ts';
 import { useNotifier } from '../ui/use_notifier.ts';
-import { RouteContext } from '../ui/view_context.ts';
+import { CoveredContext, RouteContext } from '../ui/view_context.ts';
 import type { HistoryNavigator, StackedRoute } from './navigator.ts';
 import styles from './navigator_view.module.css';
 import { DrawingFailures } from './start_failed.tsx';
@@ -77,9 +77,11 @@ function RouteView({ route, top, closing, covered, children }: RouteViewProps) {
       }}
     >
       <RouteContext value={route}>
-        <DrawingFailures>
-          <Suspense>{children ?? content}</Suspense>
-        </DrawingFailures>
+        <CoveredContext value={covered}>
+          <DrawingFailures>
+            <Suspense>{children ?? content}</Suspense>
+          </DrawingFailures>
+        </CoveredContext>
       </RouteContext>
     </section>
   );

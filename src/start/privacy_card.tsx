@@ -1,6 +1,6 @@
 import { StartCard } from '../app/start_card.tsx';
 import { TextButton, VunaGradientButton } from '../ui/controls/buttons.tsx';
-import { openLegalUrl, privacyUrl, termsUrl } from '../ui/pages/legal_pages.tsx';
+import { LegalLink } from '../ui/pages/legal_link.tsx';
 import { useViewContext } from '../ui/view_context.ts';
 import { OfflineReadingPage } from './offline_reading_page.tsx';
 import styles from './privacy_card.module.css';
@@ -15,21 +15,8 @@ export function PrivacyCard({ outdated, onAccept }: PrivacyCardProps) {
   const context = useViewContext();
   const { tr, navigator } = context;
 
-  const link = (testId: string, address: URL, name: string) => (
-    <a
-      className={styles.link}
-      href={address.href}
-      data-testid={testId}
-      onClick={(event) => {
-        event.preventDefault();
-        void openLegalUrl(context, address);
-      }}
-    >
-      {name}
-    </a>
-  );
-  const terms = link('privacy-terms', termsUrl, tr('《用户协议》', 'User Agreement'));
-  const policy = link('privacy-policy', privacyUrl, tr('《隐私政策》', 'Privacy Policy'));
+  const terms = <LegalLink to="terms" testId="privacy-terms" />;
+  const policy = <LegalLink to="privacy" testId="privacy-policy" />;
   const decline = () => navigator.push('/offline-reading', () => <OfflineReadingPage />);
 
   return (

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, use, useEffect, useMemo, useRef } from 'react';
 import type { AppLanguage, LanguageContext } from '../common/app_language.ts';
+import type { ValueNotifier } from '../common/change_notifier.ts';
 import type { AppLanguageController } from './app_language_controller.ts';
 import { LanguageScopeContext } from './app_language_scope.tsx';
 import type { Overlay } from './layers/overlay.ts';
@@ -50,6 +51,8 @@ export interface AppNavigator {
 export interface ViewContext extends LanguageContext {
   readonly languageScope: AppLanguageController | undefined;
   readonly colors: AppColors;
+  /** The colours of the `PaletteScope` around it. */
+  readonly paletteScope?: ValueNotifier<AppColors> | undefined;
   readonly navigator: AppNavigator;
   /** The page, sheet or dialog around it. */
   readonly route: AppRoute;
@@ -63,6 +66,8 @@ export interface ViewContext extends LanguageContext {
 
 export const NavigatorContext = createContext<AppNavigator | undefined>(undefined);
 export const RouteContext = createContext<AppRoute | undefined>(undefined);
+export const CoveredContext = createContext(false);
+export const PaletteContext = createContext<ValueNotifier<AppColors> | undefined>(undefined);
 /** Filled by the app's scope of services. */
 export const ScopeContext = createContext<object | undefined>(undefined);
 
@@ -71,6 +76,7 @@ class ElementContext implements ViewContext {
     private readonly _life: { readonly current: boolean },
     readonly languageScope: AppLanguageController | undefined,
     readonly scope: object | undefined,
+    readonly paletteScope: ValueNotifier<AppColors> | undefined,
     private readonly _navigator: AppNavigator | undefined,
     private readonly _route: AppRoute | undefined,
   ) {}
@@ -91,7 +97,7 @@ class ElementContext implements ViewContext {
   readonly tr = (chinese: string, english: string): string => (this.isEnglish ? english : chinese);
 
   get colors(): AppColors {
-    return themeColors.value;
+    return (this.paletteScope ?? themeColors).value;
   }
 
   get navigator(): AppNavigator {
@@ -119,7 +125,8 @@ export function useViewContext(): ViewContext {
   const scope = use(ScopeContext);
   const navigator = use(NavigatorContext);
   const route = use(RouteContext);
-  useNotifier(themeColors);
+  const paletteScope = use(PaletteContext);
+  useNotifier(paletteScope ?? themeColors);
   const life = useRef(true);
   useEffect(() => {
     life.current = true;
@@ -128,9 +135,14 @@ export function useViewContext(): ViewContext {
     };
   }, []);
   return useMemo(
-    () => new ElementContext(life, languageScope, scope, navigator, route),
-    [languageScope, scope, navigator, route],
+    () => new ElementContext(life, languageScope, scope, paletteScope, navigator, route),
+    [languageScope, scope, paletteScope, navigator, route],
   );
+}
+
+/** Another page lies over the component's; sheets and dialogs don't count. */
+export function useCovered(): boolean {
+  return use(CoveredContext);
 }
 
 /** While the component is on the screen, Back asks it first; true means that Back has been dealt with. */

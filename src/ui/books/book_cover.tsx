@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react';
 import { Icon } from '../controls/icons.tsx';
-import { useNotifier } from '../use_notifier.ts';
+import { useSelected } from '../use_notifier.ts';
 import { useViewContext } from '../view_context.ts';
 import styles from './book_cover.module.css';
 import { BoundedPicture, CoverImageSizeBuilder } from './bounded_picture.tsx';
@@ -30,10 +30,11 @@ export interface BookCoverProps {
 export function BookCover(props: BookCoverProps) {
   const { coverUrl, title, author, layout = 'fixedBox', resolver, headers, radius = 6 } = props;
   const { tr } = useViewContext();
-  useNotifier(layout === 'fixedBox' ? undefined : coverAspectRatios);
+  const aspectRatio = useSelected(coverAspectRatios, () =>
+    layout === 'fixedBox' ? undefined : coverAspectRatios.of(coverUrl, resolver),
+  );
   const address = coverAddress(coverUrl, resolver);
-  const style: CSSProperties = { borderRadius: radius };
-  if (layout !== 'fixedBox') style.aspectRatio = coverAspectRatios.of(coverUrl, resolver);
+  const style: CSSProperties = { borderRadius: radius, aspectRatio };
 
   const placeholder = <DrawnCover title={title} author={author} />;
   return (

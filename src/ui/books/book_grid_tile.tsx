@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Tappable } from '../controls/tappable.tsx';
-import { useNotifier } from '../use_notifier.ts';
+import { useSelected } from '../use_notifier.ts';
 import styles from './book_grid_tile.module.css';
 import { coverAspectRatios, type CoverResolver } from './cover_aspect_ratios.ts';
 
@@ -20,7 +20,7 @@ export interface BookGridTileProps {
 /** A book in a grid: its cover, and below it what fits to tell about it. */
 export function BookGridTile(props: BookGridTileProps) {
   const { cover, title, subtitle, status, coverUrl = '', resolver, onTap, onLongPress, testId } = props;
-  const aspectRatio = useNotifier(coverAspectRatios).of(coverUrl, resolver);
+  const aspectRatio = useSelected(coverAspectRatios, () => coverAspectRatios.of(coverUrl, resolver));
   return (
     <Tappable className={styles.tile} onTap={onTap} onLongPress={onLongPress} testId={testId}>
       {/* All that a cover tells stands below it too. */}

@@ -1,6 +1,7 @@
-import { type InputHTMLAttributes, type ReactNode, useId } from 'react';
+import { type ReactNode, useId } from 'react';
 import { AppCard } from '../pages/app_card.tsx';
 import styles from './account_form.module.css';
+import { TextInput, type TextInputProps } from './text_input.tsx';
 
 export function AccountFormCard({ testId, children }: { readonly testId?: string; readonly children: ReactNode }) {
   return (
@@ -28,7 +29,7 @@ export function AccountFormHint({ text, error = false, testId }: AccountFormHint
   );
 }
 
-export interface AccountInputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'onChange' | 'prefix'> {
+export interface AccountInputProps extends TextInputProps {
   readonly label: string;
   readonly hint?: string;
   /** Stands fixed before what is typed, such as a country code. */
@@ -37,15 +38,11 @@ export interface AccountInputProps extends Omit<InputHTMLAttributes<HTMLInputEle
   readonly error?: string | undefined;
   /** Stands at the end of the field, such as a button. */
   readonly trailing?: ReactNode;
-  readonly value: string;
-  readonly onChange: (value: string) => void;
-  readonly onSubmit?: () => void;
-  readonly testId?: string;
 }
 
 /** The text field of the account forms, its label always above what is typed. */
 export function AccountInput(props: AccountInputProps) {
-  const { label, hint, prefix, counter, error, trailing, onChange, onSubmit, testId, ...input } = props;
+  const { label, hint, prefix, counter, error, trailing, ...input } = props;
   const id = useId();
   return (
     <div className={styles.field}>
@@ -53,17 +50,12 @@ export function AccountInput(props: AccountInputProps) {
         <label htmlFor={id}>{label}</label>
         <div className={styles.line}>
           {prefix !== undefined && <span>{prefix}</span>}
-          <input
+          <TextInput
             {...input}
             id={id}
             placeholder={hint}
             aria-invalid={error !== undefined}
             aria-describedby={error === undefined ? undefined : `${id}-error`}
-            data-testid={testId}
-            onChange={(event) => onChange(event.target.value)}
-            onKeyDown={(event) => {
-              if (event.key === 'Enter' && !event.nativeEvent.isComposing) onSubmit?.();
-            }}
           />
           {trailing}
         </div>

@@ -4,11 +4,10 @@ import { Icon } from '../controls/icons.tsx';
 import { useViewContext } from '../view_context.ts';
 import styles from './vuna_search.module.css';
 
-const defaultHint = '搜索书名、作者';
 const hintInterval = 4000;
 
-export function searchHint({ tr }: LanguageContext, hint: string): string {
-  return hint === defaultHint ? tr(defaultHint, 'Search books and authors') : hint;
+export function defaultSearchHint({ tr }: LanguageContext): string {
+  return tr('搜索书名、作者', 'Search books and authors');
 }
 
 export interface VunaSearchBarProps {
@@ -17,10 +16,17 @@ export interface VunaSearchBarProps {
   readonly onTap: () => void;
   readonly showCatalog?: boolean;
   readonly onCatalog?: () => void;
+  readonly testId?: string;
 }
 
 /** Looks like a search field and leads to the search page. */
-export function VunaSearchBar({ hints = [], onTap, showCatalog = false, onCatalog }: VunaSearchBarProps) {
+export function VunaSearchBar({
+  hints = [],
+  onTap,
+  showCatalog = false,
+  onCatalog,
+  testId = 'search-bar',
+}: VunaSearchBarProps) {
   const context = useViewContext();
   const [turn, setTurn] = useState(0);
   const rotates = hints.length > 1;
@@ -30,10 +36,10 @@ export function VunaSearchBar({ hints = [], onTap, showCatalog = false, onCatalo
     return () => clearInterval(timer);
   }, [rotates]);
 
-  const hint = searchHint(context, hints[turn % Math.max(1, hints.length)] ?? defaultHint);
+  const hint = hints[turn % Math.max(1, hints.length)] ?? defaultSearchHint(context);
   return (
     <div className={styles.bar}>
-      <button type="button" className={styles.open} data-testid="search-bar" onClick={onTap}>
+      <button type="button" className={styles.open} data-testid={testId} onClick={onTap}>
         <Icon name="search" size={20} />
         <span key={hint}>{hint}</span>
       </button>

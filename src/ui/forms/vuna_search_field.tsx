@@ -1,16 +1,17 @@
 import { type RefObject, useRef } from 'react';
 import { Icon } from '../controls/icons.tsx';
 import { useViewContext } from '../view_context.ts';
+import { type TextElement, TextInput } from './text_input.tsx';
 import styles from './vuna_search.module.css';
-import { searchHint } from './vuna_search_bar.tsx';
+import { defaultSearchHint } from './vuna_search_bar.tsx';
 
 export interface VunaSearchFieldProps {
   readonly value: string;
-  readonly hint: string;
+  readonly hint?: string;
   readonly onChange: (value: string) => void;
   /** The keyboard's search key. */
   readonly onSubmit?: (value: string) => void;
-  readonly inputRef?: RefObject<HTMLInputElement | null>;
+  readonly inputRef?: RefObject<TextElement | null>;
   readonly autoFocus?: boolean;
   readonly maxLength?: number;
   readonly testId?: string;
@@ -20,16 +21,15 @@ export interface VunaSearchFieldProps {
 export function VunaSearchField(props: VunaSearchFieldProps) {
   const { value, hint, onChange, onSubmit, inputRef, autoFocus, maxLength, testId, clearTestId } = props;
   const context = useViewContext();
-  const ownRef = useRef<HTMLInputElement>(null);
+  const ownRef = useRef<TextElement>(null);
   const input = inputRef ?? ownRef;
-  const text = searchHint(context, hint);
+  const text = hint ?? defaultSearchHint(context);
   return (
     <div className={styles.bar}>
       <label className={styles.field}>
         <Icon name="search" size={20} />
-        <input
+        <TextInput
           ref={input}
-          type="text"
           inputMode="search"
           enterKeyHint="search"
           autoComplete="off"
@@ -38,11 +38,9 @@ export function VunaSearchField(props: VunaSearchFieldProps) {
           placeholder={text}
           aria-label={text}
           value={value}
-          data-testid={testId}
-          onChange={(event) => onChange(event.target.value)}
-          onKeyDown={(event) => {
-            if (event.key === 'Enter' && !event.nativeEvent.isComposing) onSubmit?.(value);
-          }}
+          testId={testId}
+          onChange={onChange}
+          onSubmit={() => onSubmit?.(value)}
         />
       </label>
       {value !== '' && (

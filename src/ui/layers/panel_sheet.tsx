@@ -1,6 +1,7 @@
-import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
+import { createContext, type ReactNode, type RefObject, use, useEffect, useRef } from 'react';
 import { type Color, cssColor } from '../../common/color.ts';
 import { useViewContext, type ViewContext } from '../view_context.ts';
+import { type LayerOpener, pushLayer } from './layer_opener.tsx';
 import { PanelDragHandle, PanelDragViewport } from './panel_drag.tsx';
 import styles from './panel_sheet.module.css';
 import { followFinger } from './sheet_drag.ts';
@@ -23,6 +24,10 @@ export interface PanelSheetOptions {
   /** Heights at which the sheet rests, as rising parts of the screen's; absent: as high as its content. */
   readonly extents?: readonly number[];
   readonly initialExtent?: number;
+  /** Pixels below its lowest place from which it closes when let go; absent: half its height. */
+  readonly closeDistance?: number;
+  /** It has left the screen, a moment after its promise resolved. */
+  readonly onGone?: () => void;
 }
 
 /** Gives the sheet's content; the scroller is the element that scrolls it. `context.route.close(result)` closes. */
@@ -30,22 +35,33 @@ export type PanelSheetBuilder = (context: ViewContext, scroller: RefObject<HTMLD
 
 /** Slides a panel up from the bottom; resolves when it has been closed, with its result if it gave one. */
 export function showVunaPanelSheet<R = void>(
-  context: Pick<ViewContext, 'navigator'>,
+  context: LayerOpener,
   build: PanelSheetBuilder,
   options: PanelSheetOptions = {},
 ): Promise<R | undefined> {
-  return context.navigator.push<R>(options.key ?? 'sheet', () => <PanelSheet build={build} options={options} />, {
-    over: true,
-    exitDuration,
-  });
+  return pushLayer<R>(context, options.key ?? 'sheet', exitDuration, <PanelSheet build={build} options={options} />);
+}
+
+const HoldsContext = createContext<RefObject<Set<object>> | undefined>(undefined);
+
+/** While it holds, a slip doesn't close the sheet: a tap beside it only takes the focus away, a drag springs back. */
+export function useSheetHold(holds: boolean): void {
+  const all = use(HoldsContext);
+  useEffect(() => {
+    if (!holds) return;
+    const [hold, held] = [{}, all?.current];
+    held?.add(hold);
+    return () => void held?.delete(hold);
+  }, [all, holds]);
 }
 
 function PanelSheet({ build, options }: { readonly build: PanelSheetBuilder; readonly options: PanelSheetOptions }) {
-  const { extents, initialExtent, maxExtent = 1, background } = options;
+  const { extents, initialExtent, maxExtent = 1, background, closeDistance, onGone } = options;
   const context = useViewContext();
   const sheet = useRef<HTMLDivElement>(null);
   const barrier = useRef<HTMLDivElement>(null);
   const scroller = useRef<HTMLDivElement>(null);
+  const holds = useRef(new Set<object>());
   const extent = initialExtent ?? extents?.[0];
 
   useEffect(() => {
@@ -61,9 +77,17 @@ function PanelSheet({ build, options }: { readonly build: PanelSheetBuilder; rea
       rest(index) {
         if (extents) element.style.setProperty('--height', `${extents[index]! * 100}%`);
       },
+      closeDistance,
+      stays: () => holds.current.size > 0,
       close: () => context.route.close(),
     });
-  }, [context, extents]);
+  }, [context, extents, closeDistance]);
+  useEffect(() => onGone, [onGone]);
+
+  const tapBeside = () => {
+    if (holds.current.size === 0) context.route.close();
+    else sheet.current!.closest<HTMLElement>('[data-route]')?.focus();
+  };
 
   return (
     <div className={styles.layer}>
@@ -71,7 +95,7 @@ function PanelSheet({ build, options }: { readonly build: PanelSheetBuilder; rea
         ref={barrier}
         className={options.clearBarrier ? `${styles.barrier} ${styles.clear}` : styles.barrier}
         data-testid="sheet-barrier"
-        onClick={() => context.route.close()}
+        onClick={tapBeside}
       />
       <div className={styles.room}>
         <div
@@ -94,7 +118,7 @@ function PanelSheet({ build, options }: { readonly build: PanelSheetBuilder; rea
           )}
           <PanelDragViewport minExtent={minExtent}>
             <div ref={scroller} className={styles.body}>
-              {build(context, scroller)}
+              <HoldsContext value={holds}>{build(context, scroller)}</HoldsContext>
             </div>
           </PanelDragViewport>
         </div>

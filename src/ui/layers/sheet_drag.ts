@@ -14,6 +14,10 @@ export interface SheetDragTarget {
   stops(): readonly number[];
   /** Gives the sheet the height of this stop. */
   rest(index: number): void;
+  /** Pixels below its lowest stop from which it closes; absent: when it is nearer to the edge than to that stop. */
+  readonly closeDistance?: number | undefined;
+  /** It must not close now. */
+  stays?(): boolean;
   close(): void;
 }
 
@@ -97,7 +101,9 @@ export function followFinger(target: SheetDragTarget): () => void {
     if (!dragging) return;
     dragging = false;
     const speed = time - last.time > restingTime ? 0 : last.speed;
-    height = restingStop([0, ...stops], height, speed);
+    const pulledAway = stops[0]! - height > (target.closeDistance ?? Infinity) && speed >= -throwSpeed;
+    height = pulledAway ? 0 : restingStop([0, ...stops], height, speed);
+    if (height === 0 && target.stays?.()) height = stops[0]!;
     if (height === 0) {
       target.close();
       return;
@@ -151,7 +157,7 @@ export function followFinger(target: SheetDragTarget): () => void {
 }
 
 /** Something between the touched element and the sheet is not at its top: the movement scrolls it. */
-function isScrolled(from: EventTarget | null, sheet: HTMLElement): boolean {
+export function isScrolled(from: EventTarget | null, sheet: HTMLElement): boolean {
   for (let element = from as Element | null; element && element !== sheet; element = element.parentElement) {
     if (element.scrollTop > 0) return true;
   }

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, use, useId } from 'react';
 import { FilledButton, SecondaryActionButton } from '../controls/buttons.tsx';
 import { useViewContext, type ViewContext } from '../view_context.ts';
+import { type LayerOpener, pushLayer } from './layer_opener.tsx';
 import styles from './vuna_dialog.module.css';
 
 const exitDuration = 140;
@@ -16,14 +17,11 @@ const TitleIdContext = createContext<string | undefined>(undefined);
 
 /** Opens a dialog; resolves with what `context.route.close` was given, undefined when it was dismissed. */
 export function showVunaDialog<R = void>(
-  context: Pick<ViewContext, 'navigator'>,
+  context: LayerOpener,
   build: (context: ViewContext) => ReactNode,
   options: DialogOptions = {},
 ): Promise<R | undefined> {
-  return context.navigator.push<R>(options.key ?? 'dialog', () => <DialogLayer build={build} options={options} />, {
-    over: true,
-    exitDuration,
-  });
+  return pushLayer<R>(context, options.key ?? 'dialog', exitDuration, <DialogLayer build={build} options={options} />);
 }
 
 interface DialogLayerProps {
@@ -85,7 +83,7 @@ export interface ConfirmOptions extends DialogOptions {
 
 /** Asks before something is done; true only when the reader chose to. */
 export async function confirmWithDialog(
-  context: Pick<ViewContext, 'navigator'>,
+  context: LayerOpener,
   { title, text, confirmLabel, danger = false, confirmKey, cancelKey, ...options }: ConfirmOptions,
 ): Promise<boolean> {
   const build = ({ tr, route }: ViewContext) => (

@@ -9,14 +9,14 @@ export interface SectionHeaderProps {
   readonly moreTestId?: string;
 }
 
-export function SectionHeader({ title, moreLabel = '更多', onMore, moreTestId }: SectionHeaderProps) {
+export function SectionHeader({ title, moreLabel, onMore, moreTestId }: SectionHeaderProps) {
   const { tr } = useViewContext();
   return (
     <div className={styles.header}>
       <h2>{title}</h2>
       {onMore && (
         <button type="button" onClick={onMore} data-testid={moreTestId}>
-          {moreLabel === '更多' ? tr('更多', 'More') : moreLabel} ›
+          {moreLabel ?? tr('更多', 'More')} ›
         </button>
       )}
     </div>

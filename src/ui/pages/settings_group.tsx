@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Icon } from '../controls/icons.tsx';
+import { SwitchTrack } from '../controls/switch.tsx';
 import { AppCard } from './app_card.tsx';
 import styles from './settings_group.module.css';
 
@@ -42,7 +43,7 @@ export function SettingsTile(props: SettingsTileProps) {
         onClick={() => onChanged(!switchValue)}
       >
         {label}
-        <span className={styles.switch} />
+        <SwitchTrack />
       </button>
     );
   }

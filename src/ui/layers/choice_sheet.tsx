@@ -1,0 +1,48 @@
+import { Icon } from '../controls/icons.tsx';
+import styles from './choice_sheet.module.css';
+import type { LayerOpener } from './layer_opener.tsx';
+import { showVunaPanelSheet } from './panel_sheet.tsx';
+
+export interface Choice<T> {
+  readonly value: T;
+  readonly label: string;
+  readonly key?: string;
+}
+
+export interface ChoiceSheetOptions<T> {
+  readonly title: string;
+  readonly options: readonly Choice<T>[];
+  readonly selected: T | undefined;
+  readonly key?: string;
+}
+
+/** Resolves with the option that was tapped, also the present one; undefined when the sheet was dismissed. */
+export function showChoiceSheet<T>(
+  context: LayerOpener,
+  { title, options, selected, key = 'choice-sheet' }: ChoiceSheetOptions<T>,
+): Promise<T | undefined> {
+  return showVunaPanelSheet<T>(
+    context,
+    ({ route }) => (
+      <>
+        <h2 className={styles.title}>{title}</h2>
+        <div className={styles.options} role="radiogroup" aria-label={title}>
+          {options.map((option, index) => (
+            <button
+              key={index}
+              type="button"
+              role="radio"
+              aria-checked={option.value === selected}
+              data-testid={option.key}
+              onClick={() => route.close(option.value)}
+            >
+              {option.label}
+              {option.value === selected && <Icon name="check" size={22} />}
+            </button>
+          ))}
+        </div>
+      </>
+    ),
+    { key, label: title, handle: true, maxExtent: 0.7 },
+  );
+}
