@@ -12,6 +12,7 @@ import { PageScaffold } from '../../src/ui/pages/page_scaffold.tsx';
 import { SettingsGroup, SettingsTile } from '../../src/ui/pages/settings_group.tsx';
 import { installTheme } from '../../src/ui/theme.ts';
 import { useViewContext } from '../../src/ui/view_context.ts';
+import { BookListsPage } from './gallery_books.tsx';
 import { CoversPage, paintCovers } from './gallery_covers.tsx';
 import { ElementsPage } from './gallery_elements.tsx';
 import { InputsPage, PagingPage } from './gallery_inputs.tsx';
@@ -23,6 +24,7 @@ const pages: Readonly<Record<string, () => ReactNode>> = {
   layers: () => <LayersPage />,
   inputs: () => <InputsPage />,
   paging: () => <PagingPage />,
+  books: () => <BookListsPage />,
 };
 
 function Contents() {

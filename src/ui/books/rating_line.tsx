@@ -1,0 +1,23 @@
+import { useViewContext } from '../view_context.ts';
+import { LaurelBadge } from './laurel_badge.tsx';
+import styles from './rating_line.module.css';
+
+export interface RatingLineProps {
+  /** The share of readers who recommend the book, from 0 to 1. */
+  readonly rate?: number | undefined;
+  /** The book's grade, which follows the rate. */
+  readonly badge?: string | undefined;
+  /** Stands in place of a missing rate. */
+  readonly text?: string | undefined;
+}
+
+export function RatingLine({ rate, badge, text }: RatingLineProps) {
+  const { tr } = useViewContext();
+  const percent = rate === undefined ? undefined : (rate * 100).toFixed(1);
+  return (
+    <div className={styles.line}>
+      <span className={styles.text}>{percent ? tr(`推荐值 ${percent}%`, `${percent}% recommend`) : text}</span>
+      {percent && badge && <LaurelBadge text={badge} />}
+    </div>
+  );
+}
