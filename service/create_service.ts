@@ -4,7 +4,9 @@ import { addGuestSignIn } from './calls/guest_sign_in.ts';
 import { addLegalPages } from './calls/legal_pages.ts';
 import { addNotes } from './calls/notes.ts';
 import { addProgress } from './calls/progress.ts';
+import { addReadingGuide } from './calls/reading_guide.ts';
 import { addReadingRecords } from './calls/reading_records.ts';
+import { addResourceSites } from './calls/resource_sites.ts';
 import { addShelf } from './calls/shelf.ts';
 import { addTranslation } from './calls/translation.ts';
 import { addVocabulary } from './calls/vocabulary.ts';
@@ -24,5 +26,7 @@ export function createService(state = new ServiceState()): LocalService {
   addVocabulary(service);
   addNotes(service);
   addDictionaryPacks(service);
+  addReadingGuide(service);
+  addResourceSites(service);
   return service;
 }

@@ -8,6 +8,8 @@ import type { LibraryController } from '../data/library/library_controller.ts';
 import type { NoteRepository } from '../data/notes/note_repository.ts';
 import type { ReadingLearningStore } from '../data/reading/reading_learning_store.ts';
 import type { ReadingStats } from '../data/reading/reading_stats.ts';
+import type { HttpReadingGuideRepository } from '../data/reading_guide/reading_guide_repository.ts';
+import type { HttpResourceSourceRepository } from '../data/resource_sites/resource_source_repository.ts';
 import type { SessionManager } from '../data/session/session_manager.ts';
 import type { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import type { PromptStore } from '../data/settings/prompt_store.ts';
@@ -43,6 +45,9 @@ export interface AppScope extends DeviceStorage {
   readonly dictRouter: DictRouter;
   readonly dictPacks: DictPackStore;
   readonly notes: NoteRepository;
+  readonly resourceSources: HttpResourceSourceRepository;
+  /** Only in the reader edition. */
+  readonly readingGuide: HttpReadingGuideRepository | undefined;
   readonly excerpts: LocalExcerptStore;
   readonly wordActivity: WordTranslationActivityStore;
 

@@ -12,9 +12,12 @@ import { HttpBookRepository } from '../data/library/book_repository.ts';
 import { LibraryController } from '../data/library/library_controller.ts';
 import { packagedUserGuide } from '../data/library/packaged_user_guide.ts';
 import { NoteRepository } from '../data/notes/note_repository.ts';
+import { PublicClient } from '../data/public/public_client.ts';
 import { ReadingLearningStore } from '../data/reading/reading_learning_store.ts';
 import { ReadingStats } from '../data/reading/reading_stats.ts';
+import { HttpReadingGuideRepository } from '../data/reading_guide/reading_guide_repository.ts';
 import { guestData } from '../data/records/guest_data.ts';
+import { HttpResourceSourceRepository } from '../data/resource_sites/resource_source_repository.ts';
 import { SessionManager } from '../data/session/session_manager.ts';
 import { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import { PromptStore } from '../data/settings/prompt_store.ts';
@@ -131,6 +134,10 @@ export class OnlineRuntime {
         dictRouter,
         dictPacks,
         notes,
+        resourceSources: endings.own(new HttpResourceSourceRepository(new PublicClient(apiOrigin), preferences)),
+        readingGuide: isReader
+          ? endings.own(new HttpReadingGuideRepository(new PublicClient(apiOrigin), records))
+          : undefined,
         excerpts: new LocalExcerptStore(storage, session),
         wordActivity: new WordTranslationActivityStore(session, storage),
         makeLearningStore: () => new ReadingLearningStore({ localOnly: isReader, session, storage }),
