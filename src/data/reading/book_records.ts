@@ -1,8 +1,9 @@
+import { debugLog, describeError } from '../../common/debug_log.ts';
 import { FormatError } from '../../common/errors.ts';
 import { groupBy } from '../../common/group_by.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { decodeJson, objectsOf, textForm } from '../../common/json_values.ts';
-import { decodeStoredObjects, encodeStoredList } from '../records/stored_list.ts';
+import { decodeStoredList, decodeStoredObjects, encodeStoredList } from '../records/stored_list.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import type { ReadText } from './reading_ranges.ts';
 import {
@@ -10,10 +11,11 @@ import {
   isValidRange,
   noText,
   rangeLength,
-  readRanges,
+  readStoredText,
   unionReadingRanges,
 } from './reading_ranges.ts';
 import { newestFirst, ReadingRound } from './reading_round.ts';
+import { ReadingRoundWithText } from './reading_round_with_text.ts';
 
 const problem = '阅读记录格式无效';
 
@@ -31,7 +33,7 @@ export class BookRecords {
     this._sections = new Map(Array.from(sections, ([section, text]) => [section, decodeSection(text)]));
   }
 
-  /** With counts in place of their text. The newest comes first: it is the one that reading adds to. */
+  /** The newest comes first: it is the one that reading adds to. */
   get rounds(): readonly ReadingRound[] {
     return this._rounds;
   }
@@ -46,7 +48,7 @@ export class BookRecords {
 
   /** Puts a round in the place of its earlier form. */
   putRound(round: ReadingRound): void {
-    this._rounds = newestFirst([...this._rounds.filter(({ id }) => id !== round.id), round.withoutRanges()]);
+    this._rounds = newestFirst([...this._rounds.filter(({ id }) => id !== round.id), round]);
   }
 
   putDay(day: ReadingMetricDay): void {
@@ -57,7 +59,7 @@ export class BookRecords {
 
   /** Adds text to what a round has read of the sections taken out; gives the round with its new counts. */
   cover(round: ReadingRound, added: ReadText): ReadingRound {
-    let { readChars: storedReadChars, translatedChars: storedTranslatedChars } = round;
+    let { readChars, translatedChars } = round;
     const read = groupBy(added.readRanges, ({ block }) => sectionOf(block));
     const translated = groupBy(added.translationRanges, ({ block }) => sectionOf(block));
     for (const [section, rounds] of this._sections) {
@@ -66,11 +68,11 @@ export class BookRecords {
         readRanges: unionReadingRanges([...before.readRanges, ...(read.get(section) ?? [])]),
         translationRanges: unionReadingRanges([...before.translationRanges, ...(translated.get(section) ?? [])]),
       };
-      storedReadChars += rangeLength(after.readRanges) - rangeLength(before.readRanges);
-      storedTranslatedChars += countTranslated(after) - countTranslated(before);
+      readChars += rangeLength(after.readRanges) - rangeLength(before.readRanges);
+      translatedChars += countTranslated(after) - countTranslated(before);
       this._sections.set(section, new Map(rounds).set(round.id, after));
     }
-    return round.copyWith({ storedReadChars, storedTranslatedChars });
+    return round.copyWith({ readChars, translatedChars });
   }
 
   /** The texts that the constructor takes, as they are now. */
@@ -86,8 +88,22 @@ export function sectionsOf({ readRanges: read, translationRanges: translated }: 
   return new Set([...read, ...translated].filter(isValidRange).map(({ block }) => sectionOf(block)));
 }
 
-export function decodeRounds(text: string | undefined): readonly ReadingRound[] {
+function decodeRounds(text: string | undefined): readonly ReadingRound[] {
   return decodeStoredObjects(text, problem).map((round) => ReadingRound.fromJson(round));
+}
+
+/** For showing only: a book's record with a damaged round is never written over. */
+export function decodeIntactRounds(text: string): readonly ReadingRound[] {
+  const rounds = unlessDamaged(() => objectsOf(decodeStoredList(text, problem)));
+  return rounds.flatMap((round) => unlessDamaged(() => [ReadingRound.fromJson(round)]));
+}
+
+export function decodeIntactDays(text: string): readonly ReadingMetricDay[] {
+  return unlessDamaged(() => decodeDays(text));
+}
+
+export function decodeOlderRounds(text: string): readonly ReadingRoundWithText[] {
+  return decodeStoredObjects(text, problem).map((round) => ReadingRoundWithText.fromJson(round));
 }
 
 export function decodeDays(text: string): readonly ReadingMetricDay[] {
@@ -95,10 +111,9 @@ export function decodeDays(text: string): readonly ReadingMetricDay[] {
 }
 
 export function decodeSection(text: string | undefined): ReadonlyMap<string, ReadText> {
-  const read = ({ read_ranges: shown, translation_ranges: translated }: JsonObject): ReadText => {
-    return { readRanges: readRanges(shown), translationRanges: readRanges(translated) };
-  };
-  return new Map(decodeStoredObjects(text, problem).map((round) => [textForm(round['round_id']), read(round)]));
+  return new Map(
+    decodeStoredObjects(text, problem).map((round) => [textForm(round['round_id']), readStoredText(round)]),
+  );
 }
 
 /** Days only repeat what the rounds say: what is none among them is passed over. */
@@ -106,6 +121,15 @@ function decodeDayObjects(text: string | undefined): readonly JsonObject[] {
   const days = decodeJson(text ?? '[]');
   if (days === undefined) throw new FormatError(problem);
   return objectsOf(days);
+}
+
+function unlessDamaged<T>(read: () => readonly T[]): readonly T[] {
+  try {
+    return read();
+  } catch (error) {
+    debugLog(`A damaged reading record is passed over: ${describeError(error)}`);
+    return [];
+  }
 }
 
 function encodeSection(rounds: ReadonlyMap<string, ReadText>): string | undefined {

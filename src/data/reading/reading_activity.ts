@@ -1,5 +1,6 @@
 import { dayKey } from '../../common/format_date.ts';
 import { parseIsoTime } from '../../common/iso_time.ts';
+import { recordOf } from '../../common/record_of.ts';
 import { sum } from '../../common/sum.ts';
 import type { ReadingCounts, ReadingMetricDay } from './reading_metric_day.ts';
 import { oldestFirst, readingCounters } from './reading_metric_day.ts';
@@ -78,7 +79,8 @@ export function activityOn(
     let previous: ReadingMetricDay | undefined;
     for (const day of days) {
       // What a round had counted before its days were kept belongs to none of them.
-      if (previous || day.day === dayKey(round.startedAt)) addTo(increases, day.day, increaseOf(day, previous));
+      const isOwn = previous || round.keepsDays || day.day === dayKey(round.startedAt);
+      if (isOwn) addTo(increases, day.day, increaseOf(day, previous));
       const score = readingAutonomy(day.readChars, day.translatedChars, day.wordLookups);
       if (score !== undefined) addTo(scores, day.day, { score, weight: day.readChars });
       previous = day;
@@ -98,7 +100,7 @@ export function activityOn(
 }
 
 export function sumCounts(parts: readonly ReadingCounts[]): ReadingCounts {
-  return countsOf((counter) => sum(parts.map((part) => part[counter])));
+  return recordOf(readingCounters, (counter) => sum(parts.map((part) => part[counter])));
 }
 
 /** The local midnight that a day's key means; undefined for what is no such key. */
@@ -114,15 +116,11 @@ function daysOfRounds(rounds: readonly ReadingRound[], metricDays: readonly Read
 }
 
 /** Never below 0, and never more than there is: other devices' records may be out of order. */
-function increaseOf(day: ReadingCounts, previous: ReadingCounts | undefined): ReadingCounts {
-  return countsOf((counter) => {
+export function increaseOf(day: ReadingCounts, previous: ReadingCounts | undefined): ReadingCounts {
+  return recordOf(readingCounters, (counter) => {
     const now = Math.max(day[counter], 0);
     return Math.min(Math.max(now - (previous?.[counter] ?? 0), 0), now);
   });
-}
-
-function countsOf(count: (counter: keyof ReadingCounts) => number): ReadingCounts {
-  return Object.fromEntries(readingCounters.map((counter) => [counter, count(counter)])) as ReadingCounts;
 }
 
 function addTo<T>(lists: Map<string, T[]>, key: string, value: T): void {

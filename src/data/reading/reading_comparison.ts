@@ -1,5 +1,6 @@
 import { intersectReadingRanges, rangeLength } from './reading_ranges.ts';
 import type { ReadingRound } from './reading_round.ts';
+import { ReadingRoundWithText } from './reading_round_with_text.ts';
 
 /** Less text in common tells nothing about a reader. */
 const leastShared = 200;
@@ -23,12 +24,12 @@ export class ReadingComparison {
 }
 
 export function compareReadingRounds(first: ReadingRound, second: ReadingRound): ReadingComparison {
-  const hasRanges = first.storedReadChars === undefined && second.storedReadChars === undefined;
-  if (!hasRanges || first.bookKey !== second.bookKey) return ReadingComparison.impossible;
+  const haveText = first instanceof ReadingRoundWithText && second instanceof ReadingRoundWithText;
+  if (!haveText || first.bookKey !== second.bookKey) return ReadingComparison.impossible;
   const shared = intersectReadingRanges(first.readRanges, second.readRanges);
   const sharedChars = rangeLength(shared);
   if (sharedChars === 0) return ReadingComparison.impossible;
-  const ratioOf = ({ translationRanges }: ReadingRound) =>
+  const ratioOf = ({ translationRanges }: ReadingRoundWithText) =>
     rangeLength(intersectReadingRanges(shared, translationRanges)) / sharedChars;
   return new ReadingComparison(sharedChars, ratioOf(first), ratioOf(second));
 }

@@ -40,19 +40,35 @@ test.each([
 });
 
 const idle = { activeSeconds: 0 };
-const readLater = new ReadingMetricDay({ roundId: '1', day: '2025-03-15' });
+const recorded = (roundId: string, day: string, activeSeconds = 0) =>
+  new ReadingMetricDay({ roundId, day, activeSeconds });
+const readLater = recorded('1', '2025-03-15');
 
 test.each<[string, ReadingRound[], Record<string, number>, ReadingMetricDay[], number[]]>([
   ['no activity: the earlier round has it all', [first(idle), second(idle)], { '2025-03-07': 80 }, [], [80, 0]],
   [
     'characters count without seconds',
-    [first({ ...idle, storedReadChars: 100 }), second()],
+    [first({ ...idle, readChars: 100 }), second()],
     { '2025-03-07': 80 },
     [],
     [40, 40],
   ],
   ['a day outside all rounds is the last one’s', [first(), second()], { '2025-03-15': 7, '2025-03-01': 1 }, [], [0, 8]],
   ['a metric day tells that a round was read', [first(), second()], { '2025-03-15': 8 }, [readLater], [8, 0]],
+  [
+    'a long round that was only left open takes nothing from the new one',
+    [first({ activeSeconds: 36_000 }), second({ activeSeconds: 1800 })],
+    { '2025-03-07': 1800 },
+    [recorded('1', '2025-03-05', 36_000), recorded('2', '2025-03-07', 1800)],
+    [0, 1800],
+  ],
+  [
+    'rounds read on the same day share it by what they gained on it',
+    [first({ activeSeconds: 36_300 }), second({ activeSeconds: 5000 })],
+    { '2025-03-07': 80 },
+    [recorded('1', '2025-03-07', 36_300), recorded('1', '2025-03-05', 36_000), recorded('2', '2025-03-07', 100)],
+    [60, 20],
+  ],
   ['what is no day belongs to no round', [first(), second()], { soon: 5, '2025-02-31': 5 }, [], [0, 0]],
   ['a single round has it all', [first()], { soon: 5, '2025-03-15': 5 }, [], [10, 0]],
 ])('%s', (_, rounds, seconds, metricDays, expected) => {

@@ -1,11 +1,15 @@
 import { formatDate, dayKey } from '../../common/format_date.ts';
 import { sum } from '../../common/sum.ts';
 import type { ReadingActivityDay, ReadingActivityTotals } from './reading_activity.ts';
-import { activityOn, parseDayKey, readingAutonomy, sumCounts } from './reading_activity.ts';
+import { activityOn, increaseOf, parseDayKey, readingAutonomy, sumCounts } from './reading_activity.ts';
 import type { ReadingLearningStore } from './reading_learning_store.ts';
-import type { ReadingMetricDay } from './reading_metric_day.ts';
+import type { ReadingCounts, ReadingMetricDay } from './reading_metric_day.ts';
+import { oldestFirst } from './reading_metric_day.ts';
 import { newestFirst, ReadingRound } from './reading_round.ts';
 import type { SecondsByDay } from './reading_time.ts';
+
+/** What a round has added on each of its recorded days. */
+type GainsByDay = ReadonlyMap<string, ReadingCounts>;
 
 /** What the reading details of one book show: its rounds, their days, and the seconds for which it was open. */
 export class ReadingDetailData {
@@ -74,11 +78,11 @@ export class ReadingDetailData {
     const wanted = rounds.find(({ id }) => id === roundId);
     if (!wanted) return new Map();
     if (rounds.length === 1) return this.secondsByDay;
+    const gains = new Map(rounds.map((round) => [round, this._gainsByDay(round)]));
     const own = new Map<string, number>();
     for (const [day, seconds] of this.secondsByDay) {
       if (seconds <= 0 || !parseDayKey(day)) continue;
-      const readThen = rounds.filter((round, index) => this._wasRead(round, rounds[index + 1], day));
-      const share = shareOf(wanted, readThen.length > 0 ? readThen : rounds.slice(-1), seconds);
+      const share = shareOf(wanted, weightsOn(day, gains), seconds);
       if (share >= 1) own.set(day, share);
     }
     return own;
@@ -92,10 +96,9 @@ export class ReadingDetailData {
     return new ReadingDetailData(this.bookKey, rounds, metricDays, this.dailySecondsForRound(roundId), this.stale);
   }
 
-  private _wasRead(round: ReadingRound, next: ReadingRound | undefined, day: string): boolean {
-    if (this.metricDays.some((metric) => metric.roundId === round.id && metric.day === day)) return true;
-    const end = round.finishedAt ?? next?.startedAt ?? round.updatedAt;
-    return dayKey(round.startedAt) <= day && day <= dayKey(end);
+  private _gainsByDay({ id }: ReadingRound): GainsByDay {
+    const days = oldestFirst(this.metricDays.filter(({ roundId }) => roundId === id));
+    return new Map(days.map((day, index) => [day.day, increaseOf(day, days[index - 1])]));
   }
 
   private _roundActivity(round: ReadingRound, index: number, english: boolean): ReadingActivityDay {
@@ -132,17 +135,27 @@ export function readingRoundDateLabel(time: Date, english: boolean): string {
   return english ? formatDate(time) : `${time.getFullYear()}年${time.getMonth() + 1}月${time.getDate()}日`;
 }
 
-/** A round's seconds of a day that these rounds share, by how much was done in each. */
-function shareOf(wanted: ReadingRound, rounds: readonly ReadingRound[], seconds: number): number {
-  if (!rounds.includes(wanted)) return 0;
-  if (rounds.length === 1) return seconds;
-  const total = sum(rounds.map(weightOf));
-  // Nothing tells them apart: the first one has it all.
-  if (total === 0) return rounds[0] === wanted ? seconds : 0;
-  return Math.round((seconds * weightOf(wanted)) / total);
+/** The rounds that were read on a day, the oldest first, each with how much was done in it. */
+function weightsOn(day: string, gains: ReadonlyMap<ReadingRound, GainsByDay>): ReadonlyMap<ReadingRound, number> {
+  const recorded = [...gains].filter(([, days]) => days.has(day));
+  if (recorded.length > 0) return new Map(recorded.map(([round, days]) => [round, weightOf(days.get(day)!)]));
+  // Without a record of the day, only the rounds' spans and totals are left to go by.
+  const rounds = [...gains.keys()];
+  const open = rounds.filter((round, index) => {
+    const end = round.finishedAt ?? rounds[index + 1]?.startedAt ?? round.updatedAt;
+    return dayKey(round.startedAt) <= day && day <= dayKey(end);
+  });
+  return new Map((open.length > 0 ? open : rounds.slice(-1)).map((round) => [round, weightOf(round)]));
 }
 
-function weightOf({ activeSeconds, readChars, wordLookups, sentenceLookups, paragraphLookups }: ReadingRound): number {
+function shareOf(wanted: ReadingRound, weights: ReadonlyMap<ReadingRound, number>, seconds: number): number {
+  const total = sum(weights.values());
+  // Nothing tells them apart: the first one has it all.
+  if (total === 0) return [...weights.keys()][0] === wanted ? seconds : 0;
+  return Math.round((seconds * (weights.get(wanted) ?? 0)) / total);
+}
+
+function weightOf({ activeSeconds, readChars, wordLookups, sentenceLookups, paragraphLookups }: ReadingCounts): number {
   const lookups = wordLookups + sentenceLookups + paragraphLookups;
   return [activeSeconds, readChars, lookups].find((weight) => weight >= 1) ?? 0;
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { atEveryStep } from '../../platform/testing/faults.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
+import { buildReadingActivity } from './reading_activity.ts';
 import { ReadingLearningStore } from './reading_learning_store.ts';
 import { dailyPrefix } from './reading_time.ts';
 import { bookOf, openStore, range } from './testing/reading_in_tests.ts';
@@ -10,7 +11,10 @@ beforeEach(() => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 7, 20) });
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
 
 const book = bookOf('imp_1', { title: 'Emma' });
 
@@ -28,9 +32,9 @@ test('reading adds to the newest round of a book, finished or not, and counts ev
   expect(others).toEqual([]);
   expect(round).toMatchObject({ id, title: 'Emma', revision: 6, activeSeconds: 7, wordLookups: 1, pending: false });
   expect([round!.readChars, round!.translatedChars, round!.finishedAt]).toEqual([225, 10, new Date()]);
-  expect(round!.readRanges).toContainEqual(range(2, 2, 0, 70));
+  expect(round).toHaveProperty('readRanges', expect.arrayContaining([range(2, 2, 0, 70)]));
   const [light] = await store.listRounds();
-  expect([light!.readChars, light!.translatedChars, light!.readRanges]).toEqual([225, 10, []]);
+  expect([light!.readChars, light!.translatedChars]).toEqual([225, 10]);
 
   await store.recordRead('imp_none', [range(1, 1, 0, 9)], 5);
   await store.markRoundFinished('imp_none', true);
@@ -75,6 +79,43 @@ test('each day with a change has the round’s counters as they stood at its end
     ['2026-03-07', 20, 10],
     ['2026-03-09', 35, 15],
   ]);
+});
+
+test.each([
+  ['on the day after it was begun', '2026-03-08T09:00Z', 'UTC'],
+  ['after the clock was set back', '2026-03-05T09:00Z', 'UTC'],
+  ['before a flight to the east', '2026-03-07T21:00Z', 'Asia/Shanghai'],
+])('what a round has first read %s stays in the chart', async (_, readAt, laterZone) => {
+  vi.stubEnv('TZ', 'UTC');
+  vi.setSystemTime(new Date('2026-03-07T20:00Z'));
+  const { store } = openStore({ localOnly: true });
+  await store.ensureRound(book);
+  vi.setSystemTime(new Date(readAt));
+  await store.recordRead('imp_1', [range(1, 1, 0, 9000)], 5);
+  vi.stubEnv('TZ', laterZone);
+  const now = new Date(2026, 2, 10);
+  const days = buildReadingActivity(new Map(), await store.listRounds(), await store.listMetricDays(), { now });
+  expect(days.map(({ readChars }) => readChars).filter(Boolean)).toEqual([9000]);
+});
+
+test('a damaged record hides no other round or day, and is not written over', async () => {
+  const { store, device, session } = openStore({ localOnly: true });
+  for (const key of ['imp_1', 'imp_2', 'imp_3']) {
+    await store.ensureRound(bookOf(key));
+    await store.recordRead(key, [range(1, 1, 0, 9)], 5);
+  }
+  const key = (area: string, bookKey: string) => `vuna.reading.${area}.v1.${session.localScope.userId}.${bookKey}`;
+  const withDamaged = (await device.records.get(key('learning', 'imp_1')))!.replace('[', '[{"started_at":7},');
+  await device.records.setAll({
+    [key('learning', 'imp_1')]: withDamaged,
+    [key('learning', 'imp_2')]: '[{',
+    [key('metric', 'imp_2')]: '[{',
+  });
+  for (const list of [await store.listRounds(), await store.listMetricDays()]) {
+    expect(list.map(({ bookKey }) => bookKey).sort()).toEqual(['imp_1', 'imp_3']);
+  }
+  await expect(store.ensureRound(book)).rejects.toThrow('阅读记录时间无效');
+  expect(await device.records.get(key('learning', 'imp_1'))).toBe(withDamaged);
 });
 
 test.each(['fail', 'stop'] as const)(

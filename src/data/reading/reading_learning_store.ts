@@ -204,6 +204,7 @@ export class ReadingLearningStore {
       // After the clock was set back, reading would otherwise go on in the old round.
       startedAt: new Date(Math.max(now.getTime(), (newest?.startedAt.getTime() ?? 0) + 1)),
       updatedAt: now,
+      keepsDays: true,
       pending: serverBookId !== undefined,
     });
     book.putRound(round);

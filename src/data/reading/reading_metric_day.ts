@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { asWholeNumber, textForm } from '../../common/json_values.ts';
+import { recordOf } from '../../common/record_of.ts';
 import type { ReadingRound } from './reading_round.ts';
 
 export const readingCounters = [
@@ -39,14 +40,13 @@ export class ReadingMetricDay {
 
   static ofRound(round: ReadingRound, day: string): ReadingMetricDay {
     const { id: roundId, deviceId, bookKey, serverBookId } = round;
-    const values = Object.fromEntries(readingCounters.map((counter) => [counter, round[counter]]));
     return new ReadingMetricDay({
       roundId,
       deviceId,
       bookKey,
       serverBookId,
       day,
-      ...values,
+      ...recordOf(readingCounters, (counter) => round[counter]),
       pending: serverBookId !== undefined,
     });
   }

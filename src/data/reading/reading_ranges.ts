@@ -1,4 +1,5 @@
 import { groupBy } from '../../common/group_by.ts';
+import type { JsonObject } from '../../common/json_values.ts';
 import { asWholeNumber, objectsOf, textForm } from '../../common/json_values.ts';
 import type { ReadingTextRange } from '../../engine/reader/context/reading_text_range.ts';
 
@@ -59,8 +60,12 @@ export function rangeLength(ranges: Ranges): number {
   return ranges.reduce((sum, { start, end }) => sum + end - start, 0);
 }
 
+export function readStoredText(json: JsonObject): ReadText {
+  return { readRanges: readRanges(json['read_ranges']), translationRanges: readRanges(json['translation_ranges']) };
+}
+
 /** Reads a stored list; an absent one is empty. */
-export function readRanges(value: unknown): Ranges {
+function readRanges(value: unknown): Ranges {
   if (value != null && !Array.isArray(value)) throw new TypeError('A list of text ranges was expected.');
   return unionReadingRanges(
     objectsOf(value).map(({ block, start, end }) => ({

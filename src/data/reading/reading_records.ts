@@ -1,14 +1,24 @@
 import { groupBy } from '../../common/group_by.ts';
+import { recordOf } from '../../common/record_of.ts';
 import type { RecordChanges } from '../../platform/records.ts';
 import { markKept } from '../records/guest_data.ts';
 import { readRecord, takeOver } from '../records/older_form.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import { storePreferences, storeRecords } from '../records/record_owner.ts';
-import { BookRecords, decodeDays, decodeRounds, decodeSection, sectionsOf } from './book_records.ts';
+import {
+  BookRecords,
+  decodeDays,
+  decodeIntactDays,
+  decodeIntactRounds,
+  decodeOlderRounds,
+  decodeSection,
+  sectionsOf,
+} from './book_records.ts';
 import type { ReadingMetricDay } from './reading_metric_day.ts';
 import type { ReadText } from './reading_ranges.ts';
 import { joinTexts, noText } from './reading_ranges.ts';
-import type { ReadingRound } from './reading_round.ts';
+import { ReadingRound } from './reading_round.ts';
+import { ReadingRoundWithText } from './reading_round_with_text.ts';
 
 export const deviceKey = 'vuna.reading.device.v1';
 const refusal = '阅读记录保存失败';
@@ -46,21 +56,21 @@ export class ReadingRecords {
   }
 
   allRounds(): Promise<readonly ReadingRound[]> {
-    return this._run(() => this._find('learning', decodeRounds));
+    return this._run(() => this._find('learning', decodeIntactRounds));
   }
 
   allDays(): Promise<readonly ReadingMetricDay[]> {
-    return this._run(() => this._find('metric', decodeDays));
+    return this._run(() => this._find('metric', decodeIntactDays));
   }
 
   /** The rounds of a book, the newest first, each with the text that it has read and translated. */
-  roundsWithText(bookKey: string): Promise<readonly ReadingRound[]> {
+  roundsWithText(bookKey: string): Promise<readonly ReadingRoundWithText[]> {
     return this._run(async () => {
       const { result: rounds } = await this._change(bookKey, (book) => book.rounds);
       const sections = await this._find('ranges', (text) => [...decodeSection(text)], `${bookKey}.`);
       return rounds.map((round) => {
         const texts = sections.filter(([roundId]) => roundId === round.id).map(([, read]) => read);
-        return round.copyWith({ ...joinTexts(texts), storedReadChars: undefined, storedTranslatedChars: undefined });
+        return new ReadingRoundWithText(round, joinTexts(texts));
       });
     });
   }
@@ -92,10 +102,11 @@ export class ReadingRecords {
 
   /** All rounds were one list once, with their text, and all days another. */
   private async _takeOverLists(): Promise<void> {
-    await this._takeOver('learning', decodeRounds, (book, rounds) => {
+    await this._takeOver('learning', decodeOlderRounds, (book, rounds) => {
       const known = new Set(book.rounds.map(({ id }) => id));
       for (const round of rounds) {
-        if (!known.has(round.id)) book.putRound(book.cover(round.copyWith(nothingRead), round));
+        const unread = new ReadingRound({ ...round, readChars: 0, translatedChars: 0 });
+        if (!known.has(round.id)) book.putRound(book.cover(unread, round));
       }
     });
     await this._takeOver('metric', decodeDays, (book, days) => {
@@ -138,10 +149,11 @@ export class ReadingRecords {
     const wasPending = book.hasPending;
     const result = change(book);
     const after = book.encode();
-    const changes = keys.flatMap((key, index) => (after[index] === before[index] ? [] : [[key, after[index]]]));
+    const changed = keys.filter((_, index) => after[index] !== before[index]);
+    const changes = recordOf(changed, (key) => after[keys.indexOf(key)]);
     const isPending = book.hasPending;
-    if (isPending !== wasPending) changes.push([`${this._key('unsent')}.${bookKey}`, isPending ? bookKey : undefined]);
-    return { result, changes: Object.fromEntries(changes) as RecordChanges };
+    if (isPending !== wasPending) changes[`${this._key('unsent')}.${bookKey}`] = isPending ? bookKey : undefined;
+    return { result, changes };
   }
 
   private _markKept(): Promise<void> {
@@ -159,8 +171,6 @@ export class ReadingRecords {
     return found;
   }
 }
-
-const nothingRead = { ...noText, storedReadChars: 0, storedTranslatedChars: 0 };
 
 /** The device's name in all that it sends, made when it is first needed. */
 export async function deviceId({ preferences }: RecordStorage): Promise<string> {

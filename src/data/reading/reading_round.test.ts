@@ -4,6 +4,7 @@ import { compareReadingRounds } from './reading_comparison.ts';
 import { ReadingMetricDay } from './reading_metric_day.ts';
 import { intersectReadingRanges, unionReadingRanges } from './reading_ranges.ts';
 import { ReadingRound } from './reading_round.ts';
+import { ReadingRoundWithText } from './reading_round_with_text.ts';
 
 /** "a 0-5, b 3-9" */
 function ranges(text: string): ReadingTextRange[] {
@@ -31,29 +32,30 @@ test('what two lists have in common is only where the same paragraph overlaps', 
   expect(print(common)).toBe('b 5-10, b 30-33');
 });
 
-const round = new ReadingRound({
+const counted = new ReadingRound({
   id: 'r1',
   bookKey: 'imp_1',
   deviceId: 'd1',
   startedAt: new Date('2026-03-07T08:05:09.120Z'),
   updatedAt: new Date('2026-03-08T08:05:09.120Z'),
   finishedAt: new Date('2026-03-09T00:00:00Z'),
-  readRanges: ranges('a 0-100, b 0-50'),
-  translationRanges: ranges('a 90-120, z 0-9'),
+  keepsDays: true,
 });
 
-test('a round comes back as it was stored, with its text or with its counts only', () => {
+const reading = (read: string, translated: string) =>
+  new ReadingRoundWithText(counted, { readRanges: ranges(read), translationRanges: ranges(translated) });
+const round = reading('a 0-100, b 0-50', 'a 90-120, z 0-9');
+
+test('a round comes back as it was stored; one that was stored with its text is counted by that', () => {
   expect([round.readChars, round.translatedChars, round.independentRatio]).toEqual([150, 10, 1 - 10 / 150]);
-  for (const each of [
-    round,
-    round.withoutRanges(),
-    new ReadingRound({ ...round, finishedAt: undefined, serverBookId: '7' }),
-  ]) {
+  const plain = counted.copyWith({ readChars: 150, translatedChars: 10 });
+  for (const each of [plain, plain.copyWith({ finishedAt: undefined, serverBookId: '7', keepsDays: false })]) {
     const stored = JSON.parse(JSON.stringify(each.toJson())) as Record<string, unknown>;
     expect(ReadingRound.fromJson(stored)).toEqual(each);
     expect(ReadingMetricDay.fromJson(ReadingMetricDay.ofRound(each, '2026-03-07').toJson()).readChars).toBe(150);
   }
-  expect(ReadingRound.fromJson({ ...round.toJson(), read_chars: 9999 }).readChars).toBe(150);
+  const older = { ...round.toJson(), read_chars: 9999, read_ranges: round.readRanges };
+  expect(ReadingRoundWithText.fromJson(older).readChars).toBe(150);
   expect(new ReadingRound({}).independentRatio).toBeUndefined();
 });
 
@@ -77,13 +79,13 @@ test('a row of the service is read with the service’s counts; without a time i
 });
 
 test('two rounds are compared by the text that both read, if there is enough of it', () => {
-  const older = round.copyWith({ readRanges: ranges('a 0-400'), translationRanges: ranges('a 0-200') });
-  const newer = round.copyWith({ readRanges: ranges('a 100-600'), translationRanges: ranges('a 100-160, a 500-600') });
+  const older = reading('a 0-400', 'a 0-200');
+  const newer = reading('a 100-600', 'a 100-160, a 500-600');
   const comparison = compareReadingRounds(newer, older);
   expect(comparison).toMatchObject({ sharedChars: 300, firstTranslationRatio: 0.2, secondTranslationRatio: 1 / 3 });
   expect(comparison.improvement).toBeCloseTo(1 / 3 - 0.2);
   expect(compareReadingRounds(newer, round)).toMatchObject({ sharedChars: 0, firstTranslationRatio: undefined });
-  expect(compareReadingRounds(newer, older.withoutRanges()).sharedChars).toBe(0);
+  expect(compareReadingRounds(newer, ReadingRound.fromJson(older.toJson())).sharedChars).toBe(0);
   expect(compareReadingRounds(newer, older.copyWith({ bookKey: 'imp_2' })).sharedChars).toBe(0);
-  expect(compareReadingRounds(newer.copyWith({ readRanges: ranges('a 250-600') }), older).improvement).toBeUndefined();
+  expect(compareReadingRounds(reading('a 250-600', 'a 500-600'), older).improvement).toBeUndefined();
 });

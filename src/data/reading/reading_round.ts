@@ -2,16 +2,13 @@ import { FormatError } from '../../common/errors.ts';
 import { parseIsoTime } from '../../common/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asWholeNumber, textForm } from '../../common/json_values.ts';
-import type { ReadingTextRange } from '../../engine/reader/context/reading_text_range.ts';
-import { countTranslated, rangeLength, readRanges } from './reading_ranges.ts';
 
-type Derived = 'identity' | 'readChars' | 'translatedChars' | 'translationRatio' | 'independentRatio';
-type Methods = 'withoutRanges' | 'copyWith' | 'snapshot' | 'toJson';
+type Derived = 'identity' | 'translationRatio' | 'independentRatio';
+type Methods = 'copyWith' | 'snapshot' | 'toJson';
 
-/**
- * One pass through one book, by one owner on one device. It knows either which text was read and translated, or only
- * how much of it: the ranges of a whole book are read where they are needed, and the service never gets them.
- */
+export type RoundFields = Partial<Omit<ReadingRound, Derived | Methods>>;
+
+/** One pass through one book, by one owner on one device: how much was read and translated, not which text. */
 export class ReadingRound {
   readonly id: string = '';
   /** The catalogue's id of the book, or the library's for an imported one. */
@@ -34,21 +31,19 @@ export class ReadingRound {
   readonly wordLookups: number = 0;
   readonly sentenceLookups: number = 0;
   readonly paragraphLookups: number = 0;
-  readonly readRanges: readonly ReadingTextRange[] = [];
-  readonly translationRanges: readonly ReadingTextRange[] = [];
-  /** The characters as counted earlier, where the ranges aren't there to count. */
-  readonly storedReadChars: number | undefined = undefined;
-  readonly storedTranslatedChars: number | undefined = undefined;
+  readonly readChars: number = 0;
+  readonly translatedChars: number = 0;
+  /** Its metric days were kept from its first change on, so the first of them holds that day's reading alone. */
+  readonly keepsDays: boolean = false;
   /** Something about it has not reached the service yet. */
   readonly pending: boolean = false;
 
-  constructor(fields: Partial<Omit<ReadingRound, Derived | Methods>>) {
+  constructor(fields: RoundFields) {
     Object.assign(this, fields);
   }
 
   /** Reads a stored round, or with `cloud` a row of the service. */
   static fromJson(json: JsonObject, { cloud = false } = {}): ReadingRound {
-    const hasRanges = !cloud && json['read_ranges'] != null;
     const finishedAt = json['finished_at'];
     const serverBookId = cloud ? textForm(json['book_id']) : json['server_book_id'];
     return new ReadingRound({
@@ -69,24 +64,15 @@ export class ReadingRound {
       wordLookups: asWholeNumber(json['word_lookups']),
       sentenceLookups: asWholeNumber(json['sentence_lookups']),
       paragraphLookups: asWholeNumber(json['paragraph_lookups']),
-      readRanges: readRanges(json['read_ranges']),
-      translationRanges: readRanges(json['translation_ranges']),
-      storedReadChars: hasRanges ? undefined : asWholeNumber(json['read_chars']),
-      storedTranslatedChars: hasRanges ? undefined : asWholeNumber(json['translated_chars']),
+      readChars: asWholeNumber(json['read_chars']),
+      translatedChars: asWholeNumber(json['translated_chars']),
+      keepsDays: json['keeps_days'] === true,
       pending: json['pending'] === true,
     });
   }
 
   get identity(): string {
     return `${this.id}:${this.deviceId}`;
-  }
-
-  get readChars(): number {
-    return this.storedReadChars ?? rangeLength(this.readRanges);
-  }
-
-  get translatedChars(): number {
-    return this.storedTranslatedChars ?? countTranslated(this);
   }
 
   get translationRatio(): number | undefined {
@@ -98,13 +84,7 @@ export class ReadingRound {
     return translationRatio === undefined ? undefined : 1 - translationRatio;
   }
 
-  /** The same round with its counts in place of its ranges. */
-  withoutRanges(): ReadingRound {
-    const { readChars: storedReadChars, translatedChars: storedTranslatedChars } = this;
-    return this.copyWith({ storedReadChars, storedTranslatedChars, readRanges: [], translationRanges: [] });
-  }
-
-  copyWith(changes: ConstructorParameters<typeof ReadingRound>[0]): ReadingRound {
+  copyWith(changes: RoundFields): ReadingRound {
     return new ReadingRound({ ...this, ...changes });
   }
 
@@ -138,10 +118,7 @@ export class ReadingRound {
       server_book_id: this.serverBookId ?? null,
       pending: this.pending,
       ...(this.finishedAt && { finished_at: this.finishedAt.toISOString() }),
-      ...(this.storedReadChars === undefined && {
-        read_ranges: this.readRanges,
-        translation_ranges: this.translationRanges,
-      }),
+      ...(this.keepsDays && { keeps_days: true }),
     };
   }
 }

@@ -1,6 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { StateError } from '../../common/errors.ts';
 import { KeyedQueue } from '../../common/keyed_queue.ts';
+import { recordOf } from '../../common/record_of.ts';
 import type { DeviceStorage } from '../../platform/device_storage.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import type { RecordChanges, Records } from '../../platform/records.ts';
@@ -77,7 +78,7 @@ export async function storePreferences(
   changes: Parameters<Preferences['setAll']>[0],
   refusal: string,
 ): Promise<void> {
-  const before = Object.fromEntries(Object.keys(changes).map((key) => [key, preferences.get(key)]));
+  const before = recordOf(Object.keys(changes), (key) => preferences.get(key));
   try {
     await preferences.setAll(changes);
   } catch (error) {

@@ -24,21 +24,24 @@ export class LocalExcerptStore {
     });
   }
 
-  /** Puts an excerpt first, in the place of the same text in the same language. */
+  /** Puts an excerpt first, in the place of the same text in the same language; a known translation stays. */
   async save(bookKey: string, draft: VocabDraft): Promise<void> {
     const { surface, sourceLang } = draft;
     await this._run(bookKey, async (key) => {
-      const others = (await this._read(key)).filter((item) => {
+      const list = await this._read(key);
+      const isSame = (item: unknown) => {
         const { surface: text, source_lang: lang } = asObject(item) ?? {};
-        return text !== surface || lang !== sourceLang;
-      });
+        return text === surface && lang === sourceLang;
+      };
+      const { gloss, target_lang } = asObject(list.find(isSame)) ?? {};
       const excerpt = {
         ...draft.toJson(),
+        ...(draft.gloss === '' && gloss !== undefined && { gloss, target_lang }),
         id: `local:${sourceLang}:${surface}`,
         book_id: bookKey,
         created_at: new Date().toISOString(),
       };
-      await this._write(key, [excerpt, ...others]);
+      await this._write(key, [excerpt, ...list.filter((item) => !isSame(item))]);
     });
   }
 

@@ -110,6 +110,7 @@ test('a book on the device has its own excerpts, each text once', async () => {
     await store.save('imp_1', word('One.', { bookId: 'x' }));
     await store.save('imp_1', word('Two.'));
     await store.save('imp_1', word('One.', { gloss: '一' }));
+    await store.save('imp_1', word('One.', { gloss: '' }));
     await store.save('imp_1', word('One.', { sourceLang: 'fr' }));
     await store.save('imp_2', word('Three.'));
     const excerpts = await store.list('imp_1');
