@@ -73,6 +73,28 @@ test('the reader’s choice of light or dark outranks the device’s', async ({ 
   await storePreference(page, 'vuna.app_settings.v1', { appearance: 'dark' });
   await page.reload();
   await expect(page.getByTestId('home-shell')).toHaveCSS('background-color', 'rgb(18, 20, 22)');
+
+  // The next start is dark before its stores have opened.
+  await page.addInitScript(() => (navigator.storage.getDirectory = () => new Promise(() => {})));
+  await page.reload();
+  await expect(page.locator('html')).toHaveCSS('background-color', 'rgb(18, 20, 22)');
+});
+
+test('an older window that holds on to the data is named, and closing it lets the app start', async ({
+  page,
+  context,
+}) => {
+  const older = await context.newPage();
+  await older.goto('/e2e/pages/storage.html');
+  await older.evaluate(async () => {
+    const opening = indexedDB.open('vuna', 1);
+    Object.assign(window, { opening });
+    await new Promise((resolve) => (opening.onsuccess = resolve));
+  });
+  await page.goto('/');
+  await expect(page.getByTestId('older-window')).toBeVisible();
+  await older.close();
+  await expect(page.getByTestId('privacy-card')).toBeVisible();
 });
 
 test('one window has the data; another one can take it over', async ({ page, context }) => {

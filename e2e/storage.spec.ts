@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { storageCases } from '../src/platform/testing/storage_cases.ts';
-import { expect, test } from './testing.ts';
+import { expect, test, watchDatabase } from './testing.ts';
 
 async function open(page: Page): Promise<void> {
   await page.goto('/e2e/pages/storage.html');
@@ -76,4 +76,60 @@ test('a window that may not write leaves the stores to the older version that wo
     return [taken, storageRefused.value, preferences.keys()];
   });
   expect(seen).toEqual([false, false, []]);
+});
+
+test('a lost connection is opened again and keeps the order of writes, but not once the data are another’s', async ({
+  page,
+}) => {
+  await watchDatabase(page);
+  await open(page);
+  const seen = await page.evaluate(async () => {
+    const { openDeviceStorage } = window.storageTools;
+    const outcome = (step: Promise<unknown>) => step.catch((error: Error) => error.name);
+    let held = true;
+    const { preferences, records, secureStorage } = await openDeviceStorage(() => {
+      if (!held) throw new Error('Another window has the data.');
+    });
+    window.closeDatabase();
+    await Promise.all([1, 2, 3].map((turn) => preferences.set('turn', turn)));
+    window.closeDatabase();
+    await secureStorage.write('secret', 'kept');
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = () => {
+      IDBObjectStore.prototype.put = put;
+      throw new DOMException('Connection to the database server lost.', 'UnknownError');
+    };
+    await records.setAll({ record: 'kept' });
+    window.closeDatabase();
+    held = false;
+    const withoutLock = await outcome(records.get('record'));
+
+    const later = await openDeviceStorage();
+    const stored = [
+      later.preferences.get('turn'),
+      await later.secureStorage.read('secret'),
+      await later.records.get('record'),
+    ];
+    await new Promise((resolve) => (indexedDB.deleteDatabase('vuna').onsuccess = resolve));
+    return { stored, withoutLock, superseded: await outcome(later.records.setAll({ record: 'late' })) };
+  });
+  expect(seen).toEqual({ stored: [3, 'kept', 'kept'], withoutLock: 'StateError', superseded: 'StateError' });
+});
+
+test('a refused write is told until the next one works', async ({ page }) => {
+  await open(page);
+  const seen = await page.evaluate(async () => {
+    const { openDeviceStorage, storageRefused } = window.storageTools;
+    const { preferences, records } = await openDeviceStorage();
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('The device is full.', 'QuotaExceededError');
+    };
+    const refusal = await records.setAll({ note: 'lost' }).catch((error: Error) => error.name);
+    const whileFull = storageRefused.value;
+    IDBObjectStore.prototype.put = put;
+    await preferences.set('room', true);
+    return [refusal, whileFull, storageRefused.value];
+  });
+  expect(seen).toEqual(['QuotaExceededError', true, false]);
 });

@@ -35,4 +35,22 @@ export async function startApp(page: Page): Promise<void> {
   await expect(page.getByTestId('home-shell')).toBeVisible();
 }
 
+declare global {
+  interface Window {
+    closeDatabase(): void;
+  }
+}
+
+/** Gives the pages that follow `closeDatabase`, which takes their connections away as a browser may. */
+export async function watchDatabase(page: Page): Promise<void> {
+  await page.addInitScript(() => {
+    const open = indexedDB.open.bind(indexedDB);
+    const requests: IDBOpenDBRequest[] = [];
+    indexedDB.open = (name, version) => requests[requests.push(open(name, version)) - 1]!;
+    window.closeDatabase = () => {
+      for (const { result } of requests.splice(0)) result.close();
+    };
+  });
+}
+
 export { expect };

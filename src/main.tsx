@@ -7,6 +7,7 @@ import { appLifecycle, followPageVisibility, pauseBriefly } from './platform/app
 import { openDeviceStorage } from './platform/device_storage.ts';
 import { measureSafeArea } from './platform/safe_area.ts';
 import { WindowLock } from './platform/window_lock.ts';
+import { OlderWindow } from './start/older_window.tsx';
 import { OneWindow } from './start/one_window.tsx';
 import { OnlineApp } from './start/online_app.tsx';
 import { PrivacyGate } from './start/privacy_gate.tsx';
@@ -24,7 +25,14 @@ async function main(): Promise<void> {
 
   const lock = new WindowLock(pauseBriefly);
   if (await lock.claim()) lock.addListener(() => (appLifecycle.value = 'detached'));
-  const storage = await openDeviceStorage(lock.assertHeld);
+  const root = createRoot(document.getElementById('root')!);
+  const storage = await openDeviceStorage(lock.assertHeld, () =>
+    root.render(
+      <AppLanguageHost controller={new AppLanguageController(undefined)}>
+        <OlderWindow />
+      </AppLanguageHost>,
+    ),
+  );
   const language = new AppLanguageController(storage.preferences);
   const consent = new PrivacyConsentController(storage.preferences, builtInPolicyVersions);
 
@@ -32,7 +40,7 @@ async function main(): Promise<void> {
     const { OnlineRuntime } = await onlineRuntime;
     return OnlineRuntime.start({ edition: appEdition, storage });
   };
-  createRoot(document.getElementById('root')!).render(
+  root.render(
     <AppLanguageHost controller={language}>
       <DrawingFailures>
         <OneWindow lock={lock}>

@@ -6,7 +6,7 @@ export interface StartCardProps {
   readonly title: string;
   readonly testId: string;
   readonly children?: ReactNode;
-  readonly actions: ReactNode;
+  readonly actions?: ReactNode;
 }
 
 /** What stands before the app: its mark, a few words and what can be done. */
@@ -18,7 +18,7 @@ export function StartCard({ title, testId, children, actions }: StartCardProps) 
         <h1 id="start-title">{title}</h1>
         {children}
         <StorageNotice />
-        <div className={styles.actions}>{actions}</div>
+        {actions && <div className={styles.actions}>{actions}</div>}
       </section>
     </main>
   );

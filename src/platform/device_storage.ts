@@ -8,7 +8,7 @@ import type { Preferences } from './preferences.ts';
 import type { Records } from './records.ts';
 import type { SecureStorage } from './secure_storage.ts';
 import { StoredPreferences } from './stored_preferences.ts';
-import { openWebDatabase } from './web_database.ts';
+import { WebDatabase } from './web_database.ts';
 import { WebFiles } from './web_files.ts';
 import { openWebPreferences } from './web_preferences.ts';
 import { WebRecords } from './web_records.ts';
@@ -21,24 +21,26 @@ export interface DeviceStorage {
   readonly secureStorage: SecureStorage;
 }
 
-/** Whether anything could not be stored, so that the reader is told before it matters. */
+/** The browser stores nothing, or has refused the last write: the reader is told before it matters. */
 export const storageRefused = new ValueNotifier(false);
 
 /**
  * Opens all stores or none: records of books whose files are gone would help nobody.
  * Where the browser refuses, everything lives as long as the page. `beforeChange` throws where another window has the
- * data.
+ * data; `onBlocked` tells that the opening waits for a window with an older version to close.
  */
-export async function openDeviceStorage(beforeChange: () => void = () => {}): Promise<DeviceStorage> {
+export async function openDeviceStorage(beforeChange = () => {}, onBlocked = () => {}): Promise<DeviceStorage> {
   try {
-    const mayChange = passes(beforeChange);
-    const [database, files] = await Promise.all([openWebDatabase(mayChange), WebFiles.open(beforeChange)]);
+    const mayChange = () => passes(beforeChange);
+    const [database, files] = await Promise.all([WebDatabase.open(mayChange, onBlocked), WebFiles.open(beforeChange)]);
     const [preferences, secureStorage] = await Promise.all([
       openWebPreferences(database, beforeChange),
       openWebSecureStorage(database, beforeChange),
       // In a second window they are the other's work. What can't be removed now is removed at a later start.
-      mayChange && files.clearLeftovers().catch(() => {}),
+      mayChange() && files.clearLeftovers().catch(() => {}),
     ]);
+    database.refused.addListener(() => (storageRefused.value = database.refused.value));
+    storageRefused.value = database.refused.value;
     return { preferences, records: new WebRecords(database, beforeChange), files, secureStorage };
   } catch (error) {
     debugLog(`The browser stores nothing: ${describeError(error)}`);

@@ -1,5 +1,7 @@
-import type { DBSchema, IDBPDatabase } from 'idb';
+import type { DBSchema, IDBPDatabase, IDBPTransaction } from 'idb';
 import { openDB } from 'idb';
+import { ValueNotifier } from '../common/change_notifier.ts';
+import { StateError } from '../common/errors.ts';
 import type { PreferenceValue } from './preferences.ts';
 
 /** A value, the mark of a removed one, or many that have rested for long. */
@@ -12,34 +14,133 @@ interface Schema extends DBSchema {
   keys: { key: string; value: CryptoKey };
 }
 
-export type WebDatabase = IDBPDatabase<Schema>;
-
 const stores = ['preferences', 'records', 'secrets', 'keys'] as const;
 
-/** A window that may change nothing gets the stores as they are: new ones would be taken from the window that has them. */
-export function openWebDatabase(mayChange: boolean): Promise<WebDatabase> {
-  return openDB<Schema>('vuna', mayChange ? 2 : undefined, {
-    upgrade(database) {
-      for (const name of stores) if (!database.objectStoreNames.contains(name)) database.createObjectStore(name);
-    },
-    // A newer version of the app changes the stores; this window has lost its data to it.
-    blocking: (_current, _blocked, event) => (event.target as IDBDatabase).close(),
-  });
+type StoreName = (typeof stores)[number];
+type Connection = IDBPDatabase<Schema>;
+type Step<Name extends StoreName, Mode extends IDBTransactionMode, T> = (
+  store: IDBPTransaction<Schema, [Name], Mode>['store'],
+) => Promise<T>;
+
+/** The one owner of the connection. Browsers close it on a full device and while the app rests; it is opened again. */
+export class WebDatabase {
+  /** The browser has refused the last write. */
+  readonly refused = new ValueNotifier(false);
+  private _connection: Connection | undefined;
+  private _opening: Promise<Connection> | undefined;
+  /** A newer version of the app has changed the stores; this window has lost its data to it. */
+  private _superseded = false;
+  private _writes = 0;
+
+  private constructor(
+    private readonly _mayChange: () => boolean,
+    private readonly _onBlocked: () => void,
+  ) {}
+
+  /** `onBlocked`: a window with an older version doesn't let go, and the opening waits until it does. */
+  static async open(mayChange: () => boolean, onBlocked: () => void): Promise<WebDatabase> {
+    const database = new WebDatabase(mayChange, onBlocked);
+    await database._open();
+    return database;
+  }
+
+  read<Name extends StoreName, T>(name: Name, step: Step<Name, 'readonly', T>): Promise<T> {
+    return this._use((connection) => {
+      const transaction = connection.transaction(name);
+      transaction.done.catch(() => {});
+      return step(transaction.store);
+    });
+  }
+
+  /** What the step writes is stored together or not at all. Writes to a store take place in the order of the calls. */
+  async write<Name extends StoreName, T>(name: Name, step: Step<Name, 'readwrite', T>): Promise<T> {
+    const turn = ++this._writes;
+    try {
+      const result = await this._use(
+        // Notes live here, so wait for the disk.
+        (connection) => complete(connection.transaction(name, 'readwrite', { durability: 'strict' }), step),
+        // Repeated after a later write, it would undo that one.
+        () => turn === this._writes,
+      );
+      this.refused.value = false;
+      return result;
+    } catch (error) {
+      this.refused.value = true;
+      throw error;
+    }
+  }
+
+  /** Stores all changes, or none of them; undefined removes the key. */
+  async storeTogether<Name extends StoreName>(
+    name: Name,
+    changes: Readonly<Record<string, Schema[Name]['value'] | undefined>>,
+  ): Promise<void> {
+    await this.write(name, (store) =>
+      Promise.all(
+        Object.entries(changes).map(([key, value]) =>
+          value === undefined ? store.delete(key) : store.put(value, key),
+        ),
+      ),
+    );
+  }
+
+  /** `begin` throws at once where its transaction can't start. Not async: steps must keep their order. */
+  private _use<T>(begin: (connection: Connection) => Promise<T>, mayRepeat = () => true): Promise<T> {
+    const connection = this._connection;
+    if (!connection) return this._reopen().then(begin);
+    const repeat = (error: unknown, allowed: boolean) => {
+      if (isLost(error)) this._forget(connection);
+      return isLost(error) && allowed ? this._use(begin, () => false) : Promise.reject(error);
+    };
+    try {
+      return begin(connection).catch((error) => repeat(error, mayRepeat()));
+    } catch (error) {
+      return repeat(error, true);
+    }
+  }
+
+  private _reopen(): Promise<Connection> {
+    if (this._superseded || !this._mayChange()) return Promise.reject(new StateError('Vuna 已在另一个窗口打开'));
+    return (this._opening ??= this._open());
+  }
+
+  /** A window that may change nothing gets the stores as they are: new ones would be taken from the window that has them. */
+  private async _open(): Promise<Connection> {
+    const opening = openDB<Schema>('vuna', this._mayChange() ? 2 : undefined, {
+      upgrade(database) {
+        for (const name of stores) if (!database.objectStoreNames.contains(name)) database.createObjectStore(name);
+      },
+      blocked: this._onBlocked,
+      blocking: (_current, _blocked, event) => {
+        this._superseded = true;
+        (event.target as IDBDatabase).close();
+      },
+    });
+    try {
+      return (this._connection = await opening);
+    } finally {
+      this._opening = undefined;
+    }
+  }
+
+  private _forget(connection: Connection): void {
+    connection.close();
+    if (this._connection === connection) this._connection = undefined;
+  }
 }
 
-/** Stores all changes in one transaction, or none of them; undefined removes the key. */
-export async function storeTogether<Name extends 'preferences' | 'records'>(
-  database: WebDatabase,
-  name: Name,
-  changes: Readonly<Record<string, Schema[Name]['value'] | undefined>>,
-): Promise<void> {
-  // Transactions over one store run in the order in which they are opened. Notes live here, so wait for the disk.
-  const transaction = database.transaction(name, 'readwrite', { durability: 'strict' });
+/** A closed connection starts no transaction; one that iPhones have cut off fails for an unknown reason. */
+function isLost(error: unknown): boolean {
+  return error instanceof DOMException && ['InvalidStateError', 'UnknownError'].includes(error.name);
+}
+
+async function complete<Name extends StoreName, T>(
+  transaction: IDBPTransaction<Schema, [Name], 'readwrite'>,
+  step: Step<Name, 'readwrite', T>,
+): Promise<T> {
   try {
-    const writes = Object.entries(changes).map(([key, value]) =>
-      value === undefined ? transaction.store.delete(key) : transaction.store.put(value, key),
-    );
-    await Promise.all([...writes, transaction.done]);
+    const [result] = await Promise.all([step(transaction.store), transaction.done]);
+    return result;
   } catch (error) {
     abort(transaction);
     throw error;

@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../common/debug_log.ts';
 import type { PreferenceValue, Preferences } from './preferences.ts';
 import { StoredPreferences } from './stored_preferences.ts';
-import { storeTogether, type StoredPreference, type WebDatabase } from './web_database.ts';
+import type { StoredPreference, WebDatabase } from './web_database.ts';
 
 /**
  * A value that changes gets a row of its own, but a browser takes long to read thousands of rows. When there are many,
@@ -12,8 +12,7 @@ const mostRows = 100;
 const longestResting = 2000;
 
 export async function openWebPreferences(database: WebDatabase, beforeChange: () => void): Promise<Preferences> {
-  const { store } = database.transaction('preferences');
-  const [keys, rows] = await Promise.all([store.getAllKeys(), store.getAll()]);
+  const [keys, rows] = await database.read('preferences', (store) => Promise.all([store.getAllKeys(), store.getAll()]));
   const values = new Map<string, PreferenceValue>();
   // The resting values come first in the order of the keys.
   for (const [index, row] of rows.entries()) {
@@ -26,7 +25,7 @@ export async function openWebPreferences(database: WebDatabase, beforeChange: ()
     beforeChange();
     // A removed value may still be among the resting ones.
     const changed = Object.entries(changes).map(([key, value]) => [key, value === undefined ? null : value]);
-    await storeTogether(database, 'preferences', Object.fromEntries(changed));
+    await database.storeTogether('preferences', Object.fromEntries(changed));
   });
 }
 
@@ -47,7 +46,7 @@ async function putToRest(
   const done = keys.filter((key) => resting.has(key) || !values.has(key)).map((key) => [key, undefined]);
   try {
     beforeChange();
-    await storeTogether(database, 'preferences', { ...Object.fromEntries(done), [restingRow]: resting });
+    await database.storeTogether('preferences', { ...Object.fromEntries(done), [restingRow]: resting });
   } catch (error) {
     debugLog(`The preferences keep their rows: ${describeError(error)}`);
   }

@@ -1,5 +1,5 @@
 import type { RecordChanges, Records } from './records.ts';
-import { storeTogether, type WebDatabase } from './web_database.ts';
+import type { WebDatabase } from './web_database.ts';
 
 /** So many records are read at once: enough to be quick, few enough for the page to draw in between. */
 const batch = 32;
@@ -11,20 +11,20 @@ export class WebRecords implements Records {
   ) {}
 
   get(key: string): Promise<string | undefined> {
-    return this._database.get('records', key);
+    return this._database.read('records', (store) => store.get(key));
   }
 
   getAll(keys: readonly string[]): Promise<readonly (string | undefined)[]> {
-    const { store } = this._database.transaction('records');
-    return Promise.all(keys.map((key) => store.get(key)));
+    return this._database.read('records', (store) => Promise.all(keys.map((key) => store.get(key))));
   }
 
   async *find(prefix: string): AsyncGenerator<readonly [string, string]> {
     const end = `${prefix}\uffff`;
     let rest = IDBKeyRange.bound(prefix, end);
     for (;;) {
-      const { store } = this._database.transaction('records');
-      const [keys, texts] = await Promise.all([store.getAllKeys(rest, batch), store.getAll(rest, batch)]);
+      const [keys, texts] = await this._database.read('records', (store) =>
+        Promise.all([store.getAllKeys(rest, batch), store.getAll(rest, batch)]),
+      );
       for (const [index, key] of keys.entries()) yield [key, texts[index]!];
       if (keys.length < batch) return;
       rest = IDBKeyRange.bound(keys.at(-1)!, end, true);
@@ -32,11 +32,11 @@ export class WebRecords implements Records {
   }
 
   keys(): Promise<readonly string[]> {
-    return this._database.getAllKeys('records');
+    return this._database.read('records', (store) => store.getAllKeys());
   }
 
   async setAll(changes: RecordChanges): Promise<void> {
     this._beforeChange();
-    await storeTogether(this._database, 'records', changes);
+    await this._database.storeTogether('records', changes);
   }
 }

@@ -4,10 +4,10 @@ import type { WebDatabase } from './web_database.ts';
 
 /** Encrypts under a key that the browser keeps and never hands out. */
 export async function openWebSecureStorage(database: WebDatabase, beforeChange: () => void): Promise<SecureStorage> {
-  const key = (await database.get('keys', 'secrets')) ?? (await makeKey(database));
+  const key = (await database.read('keys', (store) => store.get('secrets'))) ?? (await makeKey(database));
   return {
     async read(name) {
-      const secret = await database.get('secrets', name);
+      const secret = await database.read('secrets', (store) => store.get(name));
       if (!secret) return undefined;
       try {
         return new TextDecoder().decode(
@@ -23,20 +23,20 @@ export async function openWebSecureStorage(database: WebDatabase, beforeChange: 
       beforeChange();
       const iv = crypto.getRandomValues(new Uint8Array(12));
       const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(value));
-      await database.put('secrets', { iv, data }, name);
+      await database.storeTogether('secrets', { [name]: { iv, data } });
     },
     async remove(name) {
       beforeChange();
-      await database.delete('secrets', name);
+      await database.storeTogether('secrets', { [name]: undefined });
     },
   };
 }
 
 async function makeKey(database: WebDatabase): Promise<CryptoKey> {
   const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
-  const transaction = database.transaction('keys', 'readwrite');
-  const earlier = await transaction.store.get('secrets');
-  if (!earlier) await transaction.store.put(made, 'secrets');
-  await transaction.done;
-  return earlier ?? made;
+  return database.write('keys', async (store) => {
+    const earlier = await store.get('secrets');
+    if (!earlier) await store.put(made, 'secrets');
+    return earlier ?? made;
+  });
 }

@@ -1,4 +1,5 @@
 import './base.css';
+import { appearanceCopy } from '../platform/appearance_copy.ts';
 import { AppPalette, chosenAppearance, paletteProperties, themeColors } from './palette.ts';
 import { paintSystemBar } from './system_bar.ts';
 
@@ -14,6 +15,8 @@ export function installTheme(): void {
     themeColors.value = colors;
     paintSystemBar();
   };
+  chosenAppearance.value = appearanceCopy.read();
+  chosenAppearance.addListener(() => appearanceCopy.write(chosenAppearance.value));
   device.addEventListener('change', apply);
   chosenAppearance.addListener(apply);
   apply();
