@@ -49,7 +49,9 @@ test.describe('in English', () => {
     await expect(tile(page, 'A Long Story')).toContainText(/\d+% read/);
     await tile(page, 'A Long Story').click();
     await expect(text).toHaveText(left!, { timeout: 20_000 });
-    await page.goBack();
+    await page.getByTestId('chrome-edge-handle').tap();
+    await page.getByTestId('chrome-back').tap();
+    await expect(page.getByTestId('reader')).toHaveCount(0);
 
     const box = (await tile(page, 'A Long Story').boundingBox())!;
     await (await Finger.on(page)).hold({ x: box.x + 30, y: box.y + 30 }, 700);

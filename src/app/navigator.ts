@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { ChangeNotifier } from '../common/change_notifier.ts';
 import { Overlay } from '../ui/layers/overlay.ts';
-import type { AppNavigator, AppRoute, RouteOptions } from '../ui/view_context.ts';
+import type { AppNavigator, AppRoute, BackCause, RouteOptions } from '../ui/view_context.ts';
 import { HistoryDepth, type HistoryWindow } from './history_depth.ts';
 
 const pageExitDuration = 220;
@@ -11,7 +11,7 @@ export class StackedRoute<R = unknown> implements AppRoute<R> {
   closing = false;
   readonly over: boolean;
   readonly exitDuration: number;
-  private readonly _backHandlers: (() => boolean)[] = [];
+  private readonly _backHandlers: ((cause: BackCause) => boolean)[] = [];
 
   constructor(
     private readonly _navigator: HistoryNavigator,
@@ -38,7 +38,7 @@ export class StackedRoute<R = unknown> implements AppRoute<R> {
     this._navigator.closeRoute(this, result);
   };
 
-  addBackHandler(handler: () => boolean): () => void {
+  addBackHandler(handler: (cause: BackCause) => boolean): () => void {
     this._backHandlers.push(handler);
     return () => {
       const index = this._backHandlers.indexOf(handler);
@@ -46,9 +46,12 @@ export class StackedRoute<R = unknown> implements AppRoute<R> {
     };
   }
 
+  askBackHandlers(cause: BackCause): boolean {
+    return this._backHandlers.toReversed().some((handler) => handler(cause));
+  }
+
   handleBack(): void {
-    for (const handler of this._backHandlers.toReversed()) if (handler()) return;
-    this.close();
+    if (!this.askBackHandlers('back')) this.close();
   }
 }
 
@@ -99,8 +102,12 @@ export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
   }
 
   popToFirst(): void {
-    // From below, so that only the topmost is seen leaving.
-    for (const route of this._routes.slice(1)) route.close();
+    this._closeFrom(1);
+  }
+
+  popThrough(name: string): void {
+    const index = this._routes.findIndex((route) => route.name === name && !route.closing);
+    if (index > 0) this._closeFrom(index);
   }
 
   closeRoute<R>(route: StackedRoute<R>, result: R | undefined): void {
@@ -115,6 +122,11 @@ export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
       remove();
     }
     route.resolve(result);
+  }
+
+  private _closeFrom(index: number): void {
+    // From below, so that only the topmost is seen leaving.
+    for (const route of this._routes.slice(index)) route.close();
   }
 
   private _change(routes: readonly StackedRoute[]): void {

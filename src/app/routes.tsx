@@ -1,3 +1,6 @@
+import type { ShelfBook } from '../data/library/shelf_book.ts';
+import type { ViewContext } from '../ui/view_context.ts';
+import { AppScope } from './app_scope.ts';
 import { lazyPage } from './lazy_page.tsx';
 
 // The only place that knows where the features' pages are.
@@ -6,3 +9,12 @@ export const MePage = lazyPage(async () => (await import('../features/me/me_page
 export const PlainReaderPage = lazyPage(
   async () => (await import('../features/reader/plain_reader_page.tsx')).PlainReaderPage,
 );
+export const ReaderPage = lazyPage(async () => (await import('../features/reader/reader_page.tsx')).ReaderPage);
+
+/** Opens a book at a position, else where its reader left it. Ends when the reading screen has been closed. */
+export async function openReader(context: ViewContext, book: ShelfBook, initialCfi?: string): Promise<void> {
+  if (AppScope.of(context).edition === 'reader' && !book.imported) return;
+  // Two screens would both count time and store places, and the one below has the older place.
+  context.navigator.popThrough('/reader');
+  await context.navigator.push('/reader', () => <ReaderPage book={book} initialCfi={initialCfi} />);
+}

@@ -1,3 +1,4 @@
+import type { ChangeNotifier } from './change_notifier.ts';
 import { debugLog, describeError } from './debug_log.ts';
 
 /** What was made one after the other, to be ended in reverse. `DisposableStack` is missing in older browsers. */
@@ -12,6 +13,12 @@ export class Endings {
 
   add(ending: () => void): void {
     this._endings.push(ending);
+  }
+
+  /** Listens from now on, until the end. */
+  listen(notifier: Pick<ChangeNotifier, 'addListener' | 'removeListener'>, listener: () => void): void {
+    notifier.addListener(listener);
+    this.add(() => notifier.removeListener(listener));
   }
 
   /** One that fails doesn't keep the others from ending. */

@@ -19,6 +19,13 @@ export class MissingHostError extends Error {
   override readonly name = 'MissingHostError';
 }
 
+/** The host's answer; none where nobody answers. */
+export function unlessMissing(call: Promise<unknown>): Promise<unknown> {
+  return call.catch((error: unknown) => {
+    if (!(error instanceof MissingHostError)) throw error;
+  });
+}
+
 export type HostCallHandler = (method: string, args: unknown) => unknown;
 
 /** A named line to what only a native app can do. */

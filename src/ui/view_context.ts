@@ -1,11 +1,14 @@
 import { createContext, type ReactNode, use, useEffect, useMemo, useRef } from 'react';
 import type { AppLanguage, LanguageContext } from '../common/app_language.ts';
-import type { ValueNotifier } from '../common/change_notifier.ts';
+import type { ChangeNotifier, ValueNotifier } from '../common/change_notifier.ts';
 import type { AppLanguageController } from './app_language_controller.ts';
 import { LanguageScopeContext } from './app_language_scope.tsx';
 import type { Overlay } from './layers/overlay.ts';
 import { type AppColors, themeColors } from './palette.ts';
 import { useNotifier } from './use_notifier.ts';
+
+/** Escape takes away what lies on a page, like Back, but never the page itself. */
+export type BackCause = 'back' | 'escape';
 
 /** One page, sheet or dialog on the navigator's stack. */
 export interface AppRoute<R = unknown> {
@@ -21,7 +24,9 @@ export interface AppRoute<R = unknown> {
    * Asked before Back closes the route, the last added first; true means that Back has been dealt with.
    * Returns the function that ends it. Components use `useBackHandler`. On the first page Back leaves the app unasked.
    */
-  addBackHandler(handler: () => boolean): () => void;
+  addBackHandler(handler: (cause: BackCause) => boolean): () => void;
+  /** True when one of them has dealt with it. */
+  askBackHandlers(cause: BackCause): boolean;
 }
 
 export interface RouteOptions {
@@ -32,7 +37,7 @@ export interface RouteOptions {
 }
 
 /** The stack of pages, sheets and dialogs; those below keep their state. The system's Back closes the topmost. */
-export interface AppNavigator {
+export interface AppNavigator extends Pick<ChangeNotifier, 'addListener' | 'removeListener'> {
   readonly overlay: Overlay;
   /** The first page is not alone. */
   readonly canPop: boolean;
@@ -45,6 +50,8 @@ export interface AppNavigator {
   /** Does what the system's Back does: the topmost route may refuse. */
   back(): void;
   popToFirst(): void;
+  /** Closes the page of this name, if one is open, and all that lies over it. */
+  popThrough(name: string): void;
 }
 
 /** Where something stands on the screen; functions outside a component take it as their first argument. */

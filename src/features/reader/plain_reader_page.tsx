@@ -1,34 +1,26 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { cssColor } from '../../common/color.ts';
 import { ReaderView } from '../../engine/reader/views/reader_view.tsx';
 import { loadSkiaInBrowser } from '../../skia/load_in_browser.ts';
-import { IconButton, Spinner } from '../../ui/controls/buttons.tsx';
+import { IconButton } from '../../ui/controls/buttons.tsx';
 import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
 import { ErrorState } from '../../ui/pages/error_state.tsx';
 import { useOwned } from '../../ui/use_notifier.ts';
 import { useViewContext } from '../../ui/view_context.ts';
+import { OpeningSpinner, skippedChapterText } from './opening_notices.tsx';
 import styles from './plain_reader_page.module.css';
-import { type BookToRead, type PlainReaderOptions, PlainReaderState } from './plain_reader_state.ts';
+import { type BookToRead, PlainReaderState } from './plain_reader_state.ts';
 
 /** A book on the whole screen with nothing but a way back. */
-export function PlainReaderPage({
-  book,
-  options,
-}: {
-  readonly book: BookToRead;
-  readonly options?: PlainReaderOptions;
-}) {
+export function PlainReaderPage({ book }: { readonly book: BookToRead }) {
   const context = useViewContext();
-  const state = useOwned(
-    () => new PlainReaderState(book, loadSkiaInBrowser, context.colors.brightness === 'dark', options),
-  );
+  const state = useOwned(() => new PlainReaderState(book, loadSkiaInBrowser, context.colors.brightness === 'dark'));
   useEffect(() => {
     void state.open();
   }, [state]);
   useEffect(() => {
     return state.engine.events.listen(({ kind }) => {
-      if (kind !== 'sectionSkipped') return;
-      showVunaToast(context, context.tr('有一章无法读取，已跳过', 'A chapter could not be read and was skipped'));
+      if (kind === 'sectionSkipped') showVunaToast(context, skippedChapterText(context));
     });
   }, [state, context]);
 
@@ -42,7 +34,7 @@ export function PlainReaderPage({
       data-phase={state.phase}
     >
       <ReaderView engine={state.engine} />
-      {state.phase === 'opening' && <Opening />}
+      {state.phase === 'opening' && <OpeningSpinner />}
       {state.phase === 'failed' && (
         <div className={styles.failed}>
           <ErrorState message={context.tr('无法打开这本书', 'Could not open this book')} onRetry={() => state.open()} />
@@ -57,21 +49,6 @@ export function PlainReaderPage({
         />
         <h1>{state.title}</h1>
       </header>
-    </div>
-  );
-}
-
-/** Most books open before anybody could ask what takes so long. */
-function Opening() {
-  const [isLong, setLong] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(setLong, 400, true);
-    return () => clearTimeout(timer);
-  }, []);
-  if (!isLong) return null;
-  return (
-    <div className={styles.opening}>
-      <Spinner size={28} />
     </div>
   );
 }

@@ -1,8 +1,6 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import type { Location } from '../../engine/reader/context/location.ts';
-import type { OpeningPlace } from '../../engine/reader/opening.ts';
-import { ReaderEngine, type ReaderEngineStores } from '../../engine/reader/reader_engine.ts';
+import { ReaderEngine } from '../../engine/reader/reader_engine.ts';
 import { ReaderSettings } from '../../engine/settings/reader_settings.ts';
 import { PlatformTextSegmenter } from '../../engine/text/platform_text_segmenter.ts';
 import { RuleTextSegmenter } from '../../engine/text/rule_text_segmenter.ts';
@@ -16,21 +14,11 @@ export interface BookToRead {
   readonly language: string;
   /** Reads the EPUB. */
   read(): Promise<Uint8Array<ArrayBuffer>>;
-  readonly place?: Partial<OpeningPlace>;
-}
-
-export interface PlainReaderOptions {
-  /** Absent: the defaults, in the colours of the interface. */
-  readonly settings?: ReaderSettings;
-  /** Without them nothing of the book is kept. */
-  readonly stores?: ReaderEngineStores;
-  /** Hears every place at which the reader has come to rest. */
-  readonly onMoved?: (location: Location) => void;
 }
 
 export type PlainReaderPhase = 'opening' | 'reading' | 'failed';
 
-/** One open book with its bars. */
+/** One open book with its bar; nothing of it is kept. */
 export class PlainReaderState extends ChangeNotifier {
   readonly engine: ReaderEngine;
   private _phase: PlainReaderPhase = 'opening';
@@ -40,11 +28,10 @@ export class PlainReaderState extends ChangeNotifier {
     private readonly _book: BookToRead,
     private readonly _loadTextLibrary: () => Promise<void>,
     isDark: boolean,
-    { settings, stores, onMoved }: PlainReaderOptions = {},
   ) {
     super();
-    this.engine = new ReaderEngine(new PlatformTextSegmenter(new RuleTextSegmenter()), stores);
-    this.engine.applySettings(settings ?? new ReaderSettings({ themeColor: isDark ? 'night' : 'white' }));
+    this.engine = new ReaderEngine(new PlatformTextSegmenter(new RuleTextSegmenter()));
+    this.engine.applySettings(new ReaderSettings({ themeColor: isDark ? 'night' : 'white' }));
     this._updateInsets();
     safeAreaInsets.addListener(this._updateInsets);
     this.engine.events.listen((event) => {
@@ -54,7 +41,6 @@ export class PlainReaderState extends ChangeNotifier {
       this.engine.clearHitHighlight();
       if (event.hit.kind === 'word') this._toggleBars();
     });
-    if (onMoved) this.engine.relocates.listen(onMoved);
   }
 
   get phase(): PlainReaderPhase {
@@ -70,11 +56,11 @@ export class PlainReaderState extends ChangeNotifier {
   }
 
   async open(): Promise<void> {
-    const { key, fileName, language, place } = this._book;
+    const { key, fileName, language } = this._book;
     this._setPhase('opening');
     try {
       const [bytes] = await Promise.all([this._book.read(), this._loadTextLibrary()]);
-      await this.engine.open(bytes, key, fileName, language, place);
+      await this.engine.open(bytes, key, fileName, language);
       this._setPhase('reading');
     } catch (error) {
       if (this.disposed) return;

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { AppScope } from '../../app/app_scope.ts';
+import { openReader } from '../../app/routes.tsx';
 import { StorageNotice } from '../../app/storage_notice.tsx';
 import { importedBookAuthorForDisplay } from '../../data/import/import_messages.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
@@ -13,7 +14,6 @@ import { PageScaffold } from '../../ui/pages/page_scaffold.tsx';
 import { useNotifier } from '../../ui/use_notifier.ts';
 import { useViewContext, type ViewContext } from '../../ui/view_context.ts';
 import { importBook } from './import_book.ts';
-import { openBook } from './open_book.tsx';
 import { removeBook } from './remove_book.ts';
 import styles from './shelf_page.module.css';
 
@@ -64,7 +64,7 @@ export function ShelfPage() {
             coverUrl={book.coverUrl}
             title={book.originalTitle}
             status={statusOf(context, book)}
-            onTap={book.downloaded ? () => openBook(context, book.toShelfBook()) : undefined}
+            onTap={book.downloaded ? () => openReader(context, book.toShelfBook()) : undefined}
             onLongPress={() => removeBook(context, library, book)}
             testId={`shelf-tile-${book.id}`}
           />

@@ -60,7 +60,7 @@ export function followFinger(target: SheetDragTarget): () => void {
     for (const property of ['transition', 'opacity']) barrier.style.removeProperty(property);
   };
 
-  const begin = (x: number, y: number, time: number) => {
+  const begin = (x: number, y: number, { timeStamp: time }: Event) => {
     start = { x, y };
     last = { y, time, speed: 0 };
   };
@@ -115,45 +115,68 @@ export function followFinger(target: SheetDragTarget): () => void {
     }, settleDuration);
   };
 
+  const stopFollowing = followDrag(sheet, { begin, move, end });
+  return () => {
+    clearTimeout(settling);
+    stopFollowing();
+  };
+}
+
+export interface DragListener {
+  begin(x: number, y: number, event: Event): void;
+  /** True keeps the browser from scrolling. */
+  move(x: number, y: number, event: Event): boolean;
+  end(event: Event): void;
+}
+
+/**
+ * One finger on an element, or the mouse beside its controls, until the browser or a control has taken it. Touch events,
+ * because only they can leave a movement to a list halfway. Returns the function that ends it.
+ */
+export function followDrag(element: HTMLElement, listener: DragListener): () => void {
+  let mouse: { readonly x: number; readonly y: number; hasMoved: boolean } | undefined;
+  let isTaken = false;
+
   const onTouchStart = (event: TouchEvent) => {
     const [touch, other] = event.touches;
-    if (other) end(event);
-    else begin(touch!.clientX, touch!.clientY, event.timeStamp);
+    isTaken = false;
+    if (other) listener.end(event);
+    else listener.begin(touch!.clientX, touch!.clientY, event);
   };
   const onTouchMove = (event: TouchEvent) => {
     const { clientX, clientY } = event.touches[0]!;
-    if (!dragging && (!event.cancelable || event.defaultPrevented)) start = undefined;
-    if (move(clientX, clientY, event)) event.preventDefault();
+    if (!isTaken && (!event.cancelable || event.defaultPrevented)) return listener.end(event);
+    isTaken = listener.move(clientX, clientY, event);
+    if (isTaken && event.cancelable) event.preventDefault();
   };
 
   const onPointerDown = (event: PointerEvent) => {
     const holdsControl = (event.target as Element).closest('button, a, input, textarea, [role=button], [role=slider]');
-    if (event.pointerType === 'mouse' && event.button === 0 && !holdsControl) {
-      begin(event.clientX, event.clientY, event.timeStamp);
-    }
+    if (event.pointerType !== 'mouse' || event.button !== 0 || holdsControl) return;
+    mouse = { x: event.clientX, y: event.clientY, hasMoved: false };
+    listener.begin(mouse.x, mouse.y, event);
   };
   const onPointerMove = (event: PointerEvent) => {
-    if (event.pointerType !== 'mouse' || !start) return;
-    if (!dragging && Math.hypot(event.clientX - start.x, event.clientY - start.y) < slop) return;
-    move(event.clientX, event.clientY, event);
+    if (event.pointerType !== 'mouse' || !mouse) return;
+    mouse.hasMoved ||= Math.hypot(event.clientX - mouse.x, event.clientY - mouse.y) >= slop;
+    if (mouse.hasMoved) listener.move(event.clientX, event.clientY, event);
   };
   const onPointerUp = (event: PointerEvent) => {
-    if (event.pointerType === 'mouse') end(event);
+    if (event.pointerType !== 'mouse' || !mouse) return;
+    mouse = undefined;
+    listener.end(event);
   };
 
   const ending = new AbortController();
   const { signal } = ending;
-  sheet.addEventListener('touchstart', onTouchStart, { passive: true, signal });
-  sheet.addEventListener('touchmove', onTouchMove, { passive: false, signal });
-  sheet.addEventListener('touchend', end, { signal });
-  sheet.addEventListener('touchcancel', end, { signal });
-  sheet.addEventListener('pointerdown', onPointerDown, { signal });
+  element.addEventListener('touchstart', onTouchStart, { passive: true, signal });
+  element.addEventListener('touchmove', onTouchMove, { passive: false, signal });
+  element.addEventListener('touchend', listener.end, { signal });
+  element.addEventListener('touchcancel', listener.end, { signal });
+  element.addEventListener('pointerdown', onPointerDown, { signal });
   window.addEventListener('pointermove', onPointerMove, { signal });
   window.addEventListener('pointerup', onPointerUp, { signal });
-  return () => {
-    clearTimeout(settling);
-    ending.abort();
-  };
+  return () => ending.abort();
 }
 
 /** Something between the touched element and the sheet is not at its top: the movement scrolls it. */

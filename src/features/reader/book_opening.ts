@@ -1,0 +1,88 @@
+import { ChangeNotifier } from '../../common/change_notifier.ts';
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import { StateError } from '../../common/errors.ts';
+import { packagedUserGuide } from '../../data/library/packaged_user_guide.ts';
+import type { Files } from '../../platform/files.ts';
+import type { OpenReading } from './open_reading.ts';
+import type { ReadingSituation } from './reading_situation.ts';
+import { type PlaceSources, startPlace } from './start_place.ts';
+
+export type OpeningPhase = 'opening' | 'reading' | 'failed';
+
+export interface OpeningSources extends PlaceSources {
+  readonly files: Pick<Files, 'read'>;
+  readonly initialCfi: string | undefined;
+  readonly loadTextLibrary: () => Promise<void>;
+}
+
+/** Brings the book from its file to its first page. Writes `ready` of the situation. */
+export class BookOpening extends ChangeNotifier {
+  private _phase: OpeningPhase = 'opening';
+  private _status = 'loading…';
+
+  constructor(
+    private readonly _reading: OpenReading,
+    private readonly _situation: ReadingSituation,
+    private readonly _sources: OpeningSources,
+  ) {
+    super();
+  }
+
+  get phase(): OpeningPhase {
+    return this._phase;
+  }
+
+  /** For whoever looks into the page; no reader sees it. */
+  get status(): string {
+    return this._status;
+  }
+
+  /** Again after a failure: the engine has taken the bytes over, so the file is read anew. */
+  async open(): Promise<void> {
+    const { engine, book, bookKey, sourceLang, imported, language } = this._reading;
+    const { library, files, initialCfi, loadTextLibrary } = this._sources;
+    this._show('opening', 'loading…');
+    try {
+      if (library.localOnly && !imported) {
+        throw new StateError(language.tr('请从本机书架打开导入书籍', 'Open imported books from your bookshelf'));
+      }
+      const [bytes, { cfi, fraction }] = await Promise.all([
+        book ? files.read('documents', book.relPath) : sampleBook(),
+        startPlace(book, initialCfi, this._sources),
+        loadTextLibrary(),
+      ]);
+      if (!this._reading.isCurrent()) return;
+      const fileName = book?.relPath.split('/').at(-1) ?? 'sample.epub';
+      await engine.open(bytes, bookKey, fileName, sourceLang, { initialCfi: cfi, initialFraction: fraction });
+    } catch (error) {
+      if (!this._reading.isCurrent()) return;
+      const reason = describeError(error);
+      debugLog(`The book did not open: ${reason}`);
+      this._show('failed', `error: ${language.tr('书籍打开失败 ', "Couldn't open the book: ")}${reason}`);
+    }
+  }
+
+  onReady(title: string): void {
+    this._show('reading', `ready: ${title}`);
+    this._situation.ready.value = true;
+    if (!this._reading.engine.bookInfo?.prePaginated) return;
+    this._reading.toast(({ tr }) =>
+      tr('该书为固定版式，已按重排显示', 'This fixed-layout book is shown as reflowable text.'),
+    );
+  }
+
+  /** A page that shows stays; a failed opening tells its own reason. */
+  onError(message: string): void {
+    if (this._phase === 'reading') this._show('reading', `error: ${message}`);
+  }
+
+  private _show(phase: OpeningPhase, status: string): void {
+    this._phase = phase;
+    this._status = status;
+    this.notifyListeners();
+  }
+}
+
+async function sampleBook(): Promise<Uint8Array<ArrayBuffer>> {
+  return (await packagedUserGuide.book()).slice();
+}

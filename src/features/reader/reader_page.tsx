@@ -1,0 +1,102 @@
+import { useEffect, useLayoutEffect } from 'react';
+import { cssColor } from '../../common/color.ts';
+import { ReaderView } from '../../engine/reader/views/reader_view.tsx';
+import { readerThemeColors } from '../../engine/settings/reader_options.ts';
+import { loadSkiaInBrowser } from '../../skia/load_in_browser.ts';
+import { ErrorState } from '../../ui/pages/error_state.tsx';
+import { PageScaffold } from '../../ui/pages/page_scaffold.tsx';
+import { useSystemBarColor } from '../../ui/palette_scope.tsx';
+import { useNotifier, useOwned, useSelected } from '../../ui/use_notifier.ts';
+import { useViewContext } from '../../ui/view_context.ts';
+import { ReaderChrome } from './bars/reader_chrome.tsx';
+import { deviceControls } from './device/reader_device.ts';
+import { OpeningSpinner } from './opening_notices.tsx';
+import styles from './reader_page.module.css';
+import { type ReaderPageProps, ReaderPageState } from './reader_page_state.ts';
+
+interface ScreenProps {
+  readonly screen: ReaderPageState;
+}
+
+/** The screen on which a book is read. It only lays the layers, and a turn draws none of them anew. */
+export function ReaderPage(props: ReaderPageProps) {
+  const context = useViewContext();
+  const screen = useOwned(
+    () => new ReaderPageState(context, props, { device: deviceControls(), loadTextLibrary: loadSkiaInBrowser }),
+  );
+  // Before the other effects: the screen's own answer to Back is to be asked last.
+  useLayoutEffect(() => screen.start(), [screen]);
+  const hasEnded = useSelected(screen.owner, () => screen.owner.hasEnded);
+  const phase = useSelected(screen.opening, () => screen.opening.phase);
+
+  if (hasEnded) return <ReadingPaused />;
+  return (
+    <div className={styles.page} data-testid="reader" data-phase={phase}>
+      {phase === 'failed' ? <OpenFailed screen={screen} /> : <Layers screen={screen} isReady={phase === 'reading'} />}
+      <Status screen={screen} />
+    </div>
+  );
+}
+
+function Layers({ screen, isReady }: ScreenProps & { readonly isReady: boolean }) {
+  const { bars, scope } = screen;
+  const theme = useSelected(scope.readerSettings, () => scope.readerSettings.settings.themeColor);
+  const sidebarWidth = useSelected(bars, () => bars.sidebarWidth);
+  const { pageColor, textColor } = readerThemeColors[theme];
+  useSystemBarColor(pageColor);
+  return (
+    <div
+      className={styles.layers}
+      style={{ '--page-color': cssColor(pageColor), '--text-color': cssColor(textColor) }}
+      data-testid="reader-system-ui-style"
+    >
+      <div className={styles.text} style={{ right: sidebarWidth }} inert={!isReady}>
+        <Text screen={screen} />
+      </div>
+      {!isReady && <OpeningSpinner />}
+      <ReaderChrome screen={screen} theme={theme} />
+    </div>
+  );
+}
+
+function Text({ screen: { engine, end, exit } }: ScreenProps) {
+  return (
+    <ReaderView
+      ref={end.view}
+      engine={engine}
+      onExit={exit}
+      onReachEnd={end.reach}
+      onEndDetailChanged={end.onShownChanged}
+    />
+  );
+}
+
+function Status({ screen }: ScreenProps) {
+  return (
+    <p hidden data-testid="reader-status">
+      {useNotifier(screen.opening).status}
+    </p>
+  );
+}
+
+function OpenFailed({ screen: { reading, opening } }: ScreenProps) {
+  const { tr } = useViewContext();
+  return (
+    <PageScaffold title={reading.title}>
+      <ErrorState alone message={tr('无法打开这本书', 'Could not open this book')} onRetry={() => opening.open()} />
+    </PageScaffold>
+  );
+}
+
+function ReadingPaused() {
+  const { tr, navigator, route } = useViewContext();
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => route.closing || navigator.popThrough(route.name));
+    return () => cancelAnimationFrame(frame);
+  }, [navigator, route]);
+  return (
+    <PageScaffold title={tr('阅读已暂停', 'Reading paused')}>
+      <p className={styles.paused}>{tr('登录状态已变更，请重新打开书籍', 'Your session changed. Reopen the book.')}</p>
+    </PageScaffold>
+  );
+}
