@@ -18,7 +18,8 @@ function decodeStrictly(encoding: string, bytes: Uint8Array): string | undefined
   }
 }
 
-function decodeByMark(bytes: Uint8Array): string | undefined {
+/** Undefined without the mark of UTF-16 or UTF-32. */
+export function decodeByMark(bytes: Uint8Array): string | undefined {
   const starts = (...mark: number[]) => mark.every((byte, i) => bytes[i] === byte);
   // The longer marks first: one of them begins with a shorter one.
   if (starts(0xff, 0xfe, 0, 0)) return decodeUtf32(bytes, true);

@@ -37,6 +37,14 @@ test('a package that the container names wrongly is found by its name', () => {
     'META-INF/container.xml': '<rootfile full-path="missing.opf"/>',
     'OEBPS/content.opf': '<dc:title>A &#38; B</dc:title><dc:creator> </dc:creator>',
   });
-  expect(readEpubMetadata(book)).toEqual({ title: 'A &#38; B', creator: undefined, language: undefined });
+  expect(readEpubMetadata(book)).toEqual({ title: 'A & B', creator: undefined, language: undefined });
   expect(readEpubMetadata(new Uint8Array(9))).toEqual({});
+});
+
+test.each([
+  ['<dc:title>Alice&#39;s Adventures &#x2014; I</dc:title>', "Alice's Adventures — I"],
+  ['<dc:title dir="rtl">ספר 1!</dc:title>', '\u2067ספר 1!\u2069'],
+])('the title %s is read as the reader does', (element, title) => {
+  const book = epubWith({ 'OEBPS/book.opf': `<package><metadata>${element}</metadata></package>` });
+  expect(readEpubMetadata(book).title).toBe(title);
 });

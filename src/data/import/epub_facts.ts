@@ -1,4 +1,6 @@
 import { detectBookLanguage, normalizeBookLanguage } from '../../common/book_language.ts';
+import { BookArchive } from '../../engine/book/book_archive.ts';
+import { readPackage } from '../../engine/book/package_document.ts';
 import { ArchiveFiles } from './archive_files.ts';
 
 /** What a book's package says of it; a value that is missing or blank is absent. */
@@ -22,23 +24,10 @@ const metaElements = /<meta\s[^<>]*>/gi;
 const attributes = /(?<![\w:-])([\w:-]+)\s*=\s*"([^"]*)"/g;
 const pictureElements = /<img\s[^<>]*>/gi;
 
-/** Reads the facts that an import shows, without opening the book. Never fails: a broken file just tells nothing. */
+/** The facts that an import shows, as the reader will read them. Never fails: a broken file just tells nothing. */
 export function readEpubMetadata(bytes: Uint8Array): EpubMetadata {
-  return orElse({}, () => {
-    const files = new ArchiveFiles(bytes);
-    const ending = (name: string) => files.text(files.entries.find((entry) => entry.name.endsWith(name)));
-    const path = packagePath.exec(ending('META-INF/container.xml') ?? '')?.[1];
-    const document = (path && ending(path)) ?? ending('.opf');
-    if (!document) return {};
-    const [title, creator, language] = ['title', 'creator', 'language'].map((name) => dublinCore(document, name));
-    return { title, creator, language };
-  });
-}
-
-function dublinCore(document: string, name: string): string | undefined {
-  const text = new RegExp(`<dc:${name}[^<>]*>([^<]*)</dc:${name}>`).exec(document)?.[1]?.trim();
-  if (!text) return undefined;
-  return text.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&quot;', '"').replaceAll('&amp;', '&');
+  const { title, creator, language } = orElse(undefined, () => readPackage(new BookArchive(bytes))) ?? {};
+  return { title: title || undefined, creator: creator || undefined, language: language || undefined };
 }
 
 /** The picture that the book names as its cover, when it is one that every device shows. */
@@ -109,8 +98,8 @@ function recognisePicture(bytes: Uint8Array<ArrayBuffer>): BookCoverFile | undef
 }
 
 /** The language that the book declares, else a guess from its text. */
-export function languageForEpubBytes(bytes: Uint8Array): string {
-  return normalizeBookLanguage(readEpubMetadata(bytes).language) ?? detectBookLanguage(sampleEpubText(bytes));
+export function languageForEpubBytes(bytes: Uint8Array, declared: string | undefined): string {
+  return normalizeBookLanguage(declared) ?? detectBookLanguage(sampleEpubText(bytes));
 }
 
 /** The first characters of the chapters' text, in the order of the archive. */

@@ -30,6 +30,12 @@ test('tells what a book is, from its package or from its name', async () => {
   expect(sha256).toBe('ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad');
 });
 
+test('a text saved as "Unicode" is no binary file, but a binary file stays one behind its mark', async () => {
+  const wide = (text: string) => new Uint8Array(Buffer.from(`\ufeff${text}`, 'utf16le'));
+  expect(await inspect('西游记.txt', wide('第一回\r\n灵根育孕源流出'))).toMatchObject({ lang: 'zh' });
+  await expect(inspect('a.txt', wide('A\0B'))).rejects.toThrow('TXT 文件含有二进制内容');
+});
+
 const chapter = 'OEBPS/c1.xhtml';
 const empty = new Uint8Array();
 const damaged = 'The file is damaged or uses an unsupported EPUB format.';

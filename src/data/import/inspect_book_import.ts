@@ -7,7 +7,7 @@ import { archiveLimits } from '../../engine/book/zip_archive.ts';
 import { ArchiveFiles } from './archive_files.ts';
 import { type BookFile, extensionOf, nameWithoutExtension } from './book_file.ts';
 import { checkEpubEntries, refuseUnsound } from './check_epub_entries.ts';
-import { decodeTxtBytes } from './decode_txt_bytes.ts';
+import { decodeByMark, decodeTxtBytes } from './decode_txt_bytes.ts';
 import { checkEpubFontObfuscationOnly } from './encryption_policy.ts';
 import { type BookCoverFile, languageForEpubBytes, readEpubCover, readEpubMetadata } from './epub_facts.ts';
 import { unknownAuthor, unsupportedImportMessageFor } from './import_messages.ts';
@@ -51,8 +51,10 @@ interface Facts {
 }
 
 function inspectTxt(bytes: Uint8Array): Facts {
-  if (bytes.includes(0)) throw new FormatError('TXT 文件含有二进制内容');
-  const text = decodeTxtBytes(bytes);
+  // In the wide encodings, which a byte-order mark announces, zero bytes are parts of letters.
+  const wide = decodeByMark(bytes);
+  if (wide?.includes('\0') ?? bytes.includes(0)) throw new FormatError('TXT 文件含有二进制内容');
+  const text = wide ?? decodeTxtBytes(bytes);
   if (text.trim() === '') throw new FormatError('TXT 内容为空');
   return { lang: detectBookLanguage(text) };
 }
@@ -70,6 +72,6 @@ function inspectEpub(bytes: Uint8Array): Facts {
     if (!isEpub) throw new FormatError('文件不是有效的 EPUB');
     checkEpubFontObfuscationOnly(archive);
   });
-  const { title, creator } = readEpubMetadata(bytes);
-  return { title, author: creator, lang: languageForEpubBytes(bytes), cover: readEpubCover(bytes) };
+  const { title, creator, language } = readEpubMetadata(bytes);
+  return { title, author: creator, lang: languageForEpubBytes(bytes, language), cover: readEpubCover(bytes) };
 }

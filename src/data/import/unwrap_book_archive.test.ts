@@ -21,7 +21,7 @@ test.each([
   ['the one book', one, undefined, ['a.epub', book]],
   ['a book beside what doesn’t count', crowd, undefined, ['b.epub', book]],
   ['the one text', archiveOf({ 'a.TXT': book, 'cover.jpg': 'x', '.b.txt': 'x' }), undefined, ['a.TXT', book]],
-  ['a long name', archiveOf({ [`${'n'.repeat(300)}.epub`]: book }), undefined, ['n'.repeat(240), book]],
+  ['a long name', archiveOf({ [`${'n'.repeat(300)}.epub`]: book }), undefined, [`${'n'.repeat(235)}.epub`, book]],
   ['a name in an unknown encoding', foreign, undefined, ['novel.epub', book]],
 ])('gives %s', async (_, content, name, expected) => {
   expect(await unwrap(content, name)).toEqual(expected);

@@ -18,7 +18,7 @@ export async function unwrapBookArchive({ bytes: file, fileName }: BookFile): Pr
   if (book.size > archiveLimits.fileBytes) throw new FormatError('压缩包内的书超过 64 MB');
   const content = orDamaged(() => readZipEntry(bytes, book, archiveLimits.fileBytes));
   if (content.length === 0) throw new FormatError('文件内容为空');
-  return { bytes: new Blob([content]), fileName: nameOf(book, fileName).slice(0, longestName) };
+  return { bytes: new Blob([content]), fileName: shortened(nameOf(book, fileName)) };
 }
 
 function readDirectory(bytes: Uint8Array): readonly ArchiveEntry[] {
@@ -50,6 +50,12 @@ function nameOf(book: ArchiveEntry, archiveName: string): string {
   const name = baseName(book.name);
   const readable = book.utf8Name || !/[^\0-\x7f]/.test(name);
   return readable ? name : `${nameWithoutExtension(archiveName)}.${extensionOf(name)}`;
+}
+
+/** The extension stays: it tells what kind of book this is. */
+function shortened(name: string): string {
+  const extension = name.slice(name.lastIndexOf('.'));
+  return nameWithoutExtension(name).slice(0, longestName - extension.length) + extension;
 }
 
 function orDamaged<T>(read: () => T): T {

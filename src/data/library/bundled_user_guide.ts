@@ -6,12 +6,16 @@ import { LocalShelfEntry } from './local_shelf_entry.ts';
 
 export const userGuideId = 'imp_vuna_user_guide';
 
+/** The version of the files on the device. */
+const versionKey = 'vuna.user_guide.version.v1';
 const bookPath = 'books/vuna-user-guide.epub';
 const coverPath = 'books/vuna-user-guide-cover.png';
 const pageCaches = [`reader_locations_${userGuideId}_`, `reader_pages_${userGuideId}_`];
 
 /** The guide and its cover as this version of the app brings them. */
 export interface UserGuideAssets {
+  /** Differs whenever one of the two does. */
+  readonly version: string;
   readonly book: () => Promise<Uint8Array>;
   readonly cover: () => Promise<Uint8Array>;
 }
@@ -26,13 +30,7 @@ export class BundledUserGuide {
 
   /** Brings the files up to date and gives the guide's entry, as of the start of time. */
   async prepare(): Promise<LocalShelfEntry> {
-    const book = await this._assets.book();
-    if (!(await this._holds(bookPath, book))) {
-      await this._forgetPages();
-      await this._files.write('documents', bookPath, book);
-    }
-    const cover = await this._assets.cover();
-    if (!(await this._holds(coverPath, cover))) await this._files.write('documents', coverPath, cover);
+    if (!(await this._isUpToDate())) await this._copyFiles();
     return new LocalShelfEntry({
       id: userGuideId,
       title: 'Vuna 使用指南 · User Guide',
@@ -40,6 +38,24 @@ export class BundledUserGuide {
       relPath: bookPath,
       coverUrl: `local:${coverPath}`,
     });
+  }
+
+  private async _isUpToDate(): Promise<boolean> {
+    if (this._preferences.getString(versionKey) !== this._assets.version) return false;
+    const found = await Promise.all([bookPath, coverPath].map((path) => this._files.exists('documents', path)));
+    return !found.includes(false);
+  }
+
+  private async _copyFiles(): Promise<void> {
+    const book = await this._assets.book();
+    if (!(await this._holds(bookPath, book))) {
+      await this._forgetPages();
+      await this._files.write('documents', bookPath, book);
+    }
+    const cover = await this._assets.cover();
+    if (!(await this._holds(coverPath, cover))) await this._files.write('documents', coverPath, cover);
+    // Without the mark the next start only compares again.
+    await this._preferences.set(versionKey, this._assets.version).catch(() => {});
   }
 
   private async _holds(path: string, content: Uint8Array): Promise<boolean> {

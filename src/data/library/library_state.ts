@@ -8,10 +8,10 @@ import { ReadingCacheEntry } from './reading_cache_entry.ts';
 /** The most changes that one request takes to the service. */
 export const largestBatch = 1000;
 
-/** The changes that a key was made for are the first ones of the queue, and are sent under it until it is decided. */
+/** The first changes of the queue with the key that was made for them; exactly these go out under it until it is decided. */
 export interface SentBatch {
   readonly key: string;
-  readonly count: number;
+  readonly ops: readonly ShelfOp[];
 }
 
 /** What belongs to one account. */

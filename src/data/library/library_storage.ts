@@ -1,10 +1,11 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { JsonObject } from '../../common/json_values.ts';
-import { asObject, objectsOf, textForm } from '../../common/json_values.ts';
+import { asObject, objectsOf, requireObject, textForm } from '../../common/json_values.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import { ShelfOp, ShelfSnapshot } from '../library_models.ts';
+import { ChangedTexts, type StoredPart } from './changed_texts.ts';
 import { largestBatch, type LibraryState, type OwnerState } from './library_state.ts';
-import { LocalShelfEntry, type PersonalFields, readPersonal } from './local_shelf_entry.ts';
+import { LocalShelfEntry, readPersonal } from './local_shelf_entry.ts';
 import { ReadingCacheEntry } from './reading_cache_entry.ts';
 
 const downloadsKey = 'vuna.downloads.v1';
@@ -13,12 +14,13 @@ const guideKey = 'vuna.user_guide.installed.v1';
 const shelfKeys = 'vuna.shelf.cache.v2.';
 const localGroupsKeys = 'vuna.reader.groups.v1.';
 const pendingKeys = 'vuna.shelf.pending.v2.';
+/** These two go on with the owner and the book; in an older form, the owner's key held all books. */
 const personalKeys = 'vuna.import.reading.v1.';
 const readingKeys = 'vuna.reading.v2.';
 /** After it comes the time at which a copy was made. */
 const copyMark = '.unreadable.';
 
-type Texts = Record<string, string>;
+type Queue = Pick<OwnerState, 'pendingOps' | 'batch'>;
 
 /**
  * The library's records on the device: one set for all accounts, one for each. What can't be read counts as empty;
@@ -26,6 +28,8 @@ type Texts = Record<string, string>;
  */
 export class LibraryStorage {
   private readonly _unreadable = new Map<string, string>();
+  private readonly _ownerTexts: ChangedTexts;
+  /** The list of imported books may lack some whose files are still there. */
   private _importsLost = false;
   private _last: Promise<unknown> = Promise.resolve();
   /** Numbers of the last change and of the last stored one. */
@@ -35,7 +39,9 @@ export class LibraryStorage {
   constructor(
     private readonly _preferences: Preferences,
     private readonly _localLibrary: boolean,
-  ) {}
+  ) {
+    this._ownerTexts = new ChangedTexts(_preferences);
+  }
 
   /** The device holds less than the memory: a write was refused, or is under way. */
   get unsaved(): boolean {
@@ -50,35 +56,31 @@ export class LibraryStorage {
     state.downloads = this._read(downloadsKey, new Map<string, string>(), decodeDownloads);
     state.entries = this._read(importsKey, [], decodeImports);
     state.guideInstalled = this._preferences.getString(guideKey) === 'true';
-    this._importsLost = this._unreadable.has(importsKey);
-    // The list that took a damaged one's place doesn't know the old books, whose files are still there.
-    const lists = [downloadsKey, importsKey];
-    const hasCopy = this._preferences.keys().some((key) => lists.some((list) => key.startsWith(list + copyMark)));
-    return !hasCopy && !lists.some((list) => this._unreadable.has(list));
+    // The list that took a damaged one's place doesn't know the old books.
+    const isLost = (list: string) =>
+      this._unreadable.has(list) || this._preferences.keys().some((key) => key.startsWith(list + copyMark));
+    this._importsLost = isLost(importsKey);
+    return !this._importsLost && !isLost(downloadsKey);
   }
 
   readOwner(owner: string): OwnerState {
     this._owner.stored = this._owner.changed;
-    const personal = this._read(personalKeys + owner, new Map<string, PersonalFields>(), decodePersonal);
-    // The next write knows only the books that are still listed.
-    if (this._importsLost) this._keep(personalKeys + owner);
-    const own = { snapshot: this._read(this._groupsKey + owner, ShelfSnapshot.empty, decodeSnapshot), personal };
-    if (this._localLibrary) return { ...own, pendingOps: [], batch: undefined, readings: new Map() };
-    return {
-      ...own,
-      ...this._read(pendingKeys + owner, { pendingOps: [], batch: undefined }, decodePending),
-      readings: this._read(readingKeys + owner, new Map<string, ReadingCacheEntry>(), decodeReadings),
-    };
+    const personal = this._readBooks(personalKeys + owner, (_, fields) => readPersonal(fields));
+    const readings = this._localLibrary ? undefined : this._readBooks(readingKeys + owner, ReadingCacheEntry.fromJson);
+    // Positions in books that a damaged list has lost stay until it is mended.
+    this._ownerTexts.startWith([...(this._importsLost ? [] : personal.keys), ...(readings?.keys ?? [])]);
+    const snapshot = this._read(this._groupsKey + owner, ShelfSnapshot.empty, decodeSnapshot);
+    const noQueue = { pendingOps: [], batch: undefined };
+    const queue = this._localLibrary ? noQueue : this._read(pendingKeys + owner, noQueue, decodePending);
+    return { snapshot, ...queue, personal: personal.books, readings: readings?.books ?? new Map() };
   }
 
-  /** Stores the account's records, all or none, and whatever an earlier write left out. False when that is refused. */
+  /** Stores what has changed of the account's records, all or none, and whatever an earlier write left out. False when that is refused. */
   async save(state: LibraryState, owner: string | undefined, { device = false } = {}): Promise<boolean> {
     if (device) this._device.changed++;
     const changes = { device: this._device.changed, owner: ++this._owner.changed };
-    const texts: Texts = {
-      ...(this._device.stored < changes.device && deviceTexts(state)),
-      ...(owner !== undefined && this._ownerTexts(state, owner)),
-    };
+    const own = owner === undefined ? {} : this._ownerTexts.of(this._ownerParts(state, owner));
+    const texts = { ...(this._device.stored < changes.device && deviceTexts(state)), ...own };
     const kept = [...this._unreadable].filter(([key]) => key in texts);
     const write = this._preferences.setAll({
       ...texts,
@@ -91,6 +93,7 @@ export class LibraryStorage {
       debugLog(`The library was not stored: ${describeError(error)}`);
       return false;
     }
+    this._ownerTexts.confirm(own);
     for (const [key] of kept) this._unreadable.delete(key);
     this._device.stored = Math.max(this._device.stored, changes.device);
     this._owner.stored = Math.max(this._owner.stored, changes.owner);
@@ -108,22 +111,30 @@ export class LibraryStorage {
     return this._localLibrary ? localGroupsKeys : shelfKeys;
   }
 
-  private _ownerTexts(state: LibraryState, owner: string): Texts {
-    const personal = state.entries.map((entry) => [entry.id, entry.personalJson()]);
-    const texts: Texts = {
-      [this._groupsKey + owner]: JSON.stringify(state.snapshot.toJson()),
-      [personalKeys + owner]: JSON.stringify(Object.fromEntries(personal)),
-    };
-    if (this._localLibrary) return texts;
-    const { batch, pendingOps } = state;
-    const readings = Array.from(state.readings, ([id, reading]) => [id, reading.toJson()]);
-    texts[pendingKeys + owner] = JSON.stringify({
-      idempotency_key: batch?.key ?? null,
-      ...(batch && { idempotency_ops: batch.count }),
-      ops: pendingOps.map((op) => op.toJson()),
-    });
-    texts[readingKeys + owner] = JSON.stringify(Object.fromEntries(readings));
-    return texts;
+  private _ownerParts(state: LibraryState, owner: string): ReadonlyMap<string, StoredPart> {
+    const parts = new Map<string, StoredPart>();
+    const add = (key: string, value: object, toJson: () => unknown) => parts.set(key, { value, toJson });
+    const { snapshot, entries, readings, pendingOps, batch } = state;
+    add(this._groupsKey + owner, snapshot, () => snapshot.toJson());
+    for (const entry of entries) add(`${personalKeys}${owner}.${entry.id}`, entry, () => entry.personalJson());
+    if (this._localLibrary) return parts;
+    for (const [id, reading] of readings) add(`${readingKeys}${owner}.${id}`, reading, () => reading.toJson());
+    const queue = { pendingOps, batch };
+    add(pendingKeys + owner, queue, () => encodePending(queue));
+    return parts;
+  }
+
+  /** What an owner has of each book, and the keys under which it was found. */
+  private _readBooks<T>(ownerKey: string, read: (id: string, fields: JsonObject) => T) {
+    const readAll = (json: unknown) => objectMembersOf(json).map(([id, fields]) => [id, read(id, fields)] as const);
+    const books = new Map(this._read(ownerKey, [], readAll));
+    const keys = this._preferences.keys().filter((key) => key.startsWith(`${ownerKey}.`) && !key.includes(copyMark));
+    for (const key of keys) {
+      const id = key.slice(ownerKey.length + 1);
+      const book = this._read<T | undefined>(key, undefined, (json) => read(id, requireObject(json)));
+      if (book) books.set(id, book);
+    }
+    return { books, keys: this._preferences.get(ownerKey) === undefined ? keys : [ownerKey, ...keys] };
   }
 
   private _read<T>(key: string, empty: NoInfer<T>, decode: (json: unknown, skipped: () => void) => T): T {
@@ -144,7 +155,7 @@ export class LibraryStorage {
   }
 }
 
-function deviceTexts(state: LibraryState): Texts {
+function deviceTexts(state: LibraryState): Record<string, string> {
   return {
     [downloadsKey]: JSON.stringify(Object.fromEntries(state.downloads)),
     [importsKey]: JSON.stringify(state.entries.map((entry) => entry.deviceJson())),
@@ -175,26 +186,28 @@ function decodeImports(json: unknown, skipped: () => void): readonly LocalShelfE
   return entries;
 }
 
-function decodePersonal(json: unknown): ReadonlyMap<string, PersonalFields> {
-  return new Map(objectMembersOf(json).map(([id, fields]) => [id, readPersonal(fields)]));
-}
-
 function decodeSnapshot(json: unknown): ShelfSnapshot {
   return ShelfSnapshot.fromJson(Object.fromEntries(membersOf(json)));
 }
 
-function decodeReadings(json: unknown): ReadonlyMap<string, ReadingCacheEntry> {
-  return new Map(objectMembersOf(json).map(([id, fields]) => [id, ReadingCacheEntry.fromJson(id, fields)]));
+function encodePending({ pendingOps, batch }: Queue): JsonObject {
+  // Stored as a count, a batch can only be the head of the queue.
+  const isHead = batch?.ops.every((op, index) => pendingOps[index] === op);
+  return {
+    idempotency_key: null,
+    ...(batch && isHead && { idempotency_key: batch.key, idempotency_ops: batch.ops.length }),
+    ops: pendingOps.map((op) => op.toJson()),
+  };
 }
 
-function decodePending(json: unknown): Pick<OwnerState, 'pendingOps' | 'batch'> {
+function decodePending(json: unknown): Queue {
   const { ops, idempotency_key: key, idempotency_ops: count } = Object.fromEntries(membersOf(json));
   const stored = Array.isArray(ops) ? ops : [];
   const pendingOps = objectsOf(stored).map(ShelfOp.fromJson).filter(isUsable);
-  const covered = Math.min(typeof count === 'number' ? count : largestBatch, pendingOps.length);
+  const covered = pendingOps.slice(0, typeof count === 'number' ? count : largestBatch);
   // A key stands for exactly the changes that it was sent with.
-  const isWhole = pendingOps.length === stored.length && covered > 0;
-  return { pendingOps, batch: isWhole && typeof key === 'string' && key !== '' ? { key, count: covered } : undefined };
+  const isWhole = pendingOps.length === stored.length && covered.length > 0;
+  return { pendingOps, batch: isWhole && typeof key === 'string' && key !== '' ? { key, ops: covered } : undefined };
 }
 
 function isUsable({ op, bookIds, groupId, name, clientId }: ShelfOp): boolean {

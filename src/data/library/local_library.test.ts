@@ -122,6 +122,45 @@ test('the guide follows the app, keeps its place, and comes back only when asked
   library.dispose();
 });
 
+test('a start with the same guide doesn’t load it, unless its file is gone', async () => {
+  const device = copyOf(await settled);
+  const guide = guideOf('How to read');
+  const loads = [vi.spyOn(guide, 'book'), vi.spyOn(guide, 'cover')];
+  (await openLocalLibrary(device, { guide })).dispose();
+  for (const load of loads) expect(load).not.toHaveBeenCalled();
+
+  await device.files.remove('documents', 'books/vuna-user-guide.epub');
+  const next = device.restart();
+  const library = await openLocalLibrary(next, { guide });
+  await expectSoundFiles(library, next);
+  library.dispose();
+});
+
+test('a position writes its own book alone, once the older record of all books is divided', async () => {
+  const device = copyOf(await settled);
+  const first = await openLocalLibrary(device);
+  const [id, older] = [emma(first), `vuna.import.reading.v1.${first.ownerId}`];
+  first.dispose();
+  const ofBooks = () => [...device.stored.preferences.keys()].filter((key) => key.startsWith(older));
+  for (const key of ofBooks()) device.stored.preferences.delete(key);
+  const places = { [id]: { cfi: '/6/4', fraction: 0.5 }, [userGuideId]: { cfi: '/6/2', fraction: 0.1 } };
+  device.stored.preferences.set(older, JSON.stringify(places));
+
+  const next = device.restart();
+  const library = await openLocalLibrary(next);
+  await library.updateProgress(id, '/6/6', 0.6);
+  const writes = vi.spyOn(next.preferences, 'setAll');
+  await library.updateProgress(id, '/6/8', 0.7);
+  expect(writes.mock.calls.map(([changes]) => Object.keys(changes))).toEqual([[`${older}.${id}`]]);
+  library.dispose();
+
+  const last = await openLocalLibrary(next.restart());
+  expect([last.byId(id)!.cfi, last.byId(userGuideId)!.cfi]).toEqual(['/6/8', '/6/2']);
+  await last.removeFromShelf(id);
+  expect(ofBooks().filter((key) => key === older || key.endsWith(id))).toEqual([]);
+  last.dispose();
+});
+
 test('a damaged list loses no book', async () => {
   const device = copyOf(await settled);
   const list = device.stored.preferences.get('vuna.local_shelf.v2') as string;
@@ -134,7 +173,10 @@ test('a damaged list loses no book', async () => {
   library.dispose();
 
   // Neither this start nor a later one takes the files for leftovers, and the list can still be mended.
-  (await openLocalLibrary(damaged.restart())).dispose();
+  const later = await openLocalLibrary(damaged.restart());
+  await later.createGroup('Novels');
+  later.dispose();
+  expect([...damaged.stored.preferences.values()].join()).toContain('"cfi":"/6/4"');
   expect([...damaged.stored.files.keys()]).toEqual(expect.arrayContaining(files));
   expect([...damaged.stored.preferences.values()]).toContain(list.replace('"Emma"', '7'));
 });

@@ -4,6 +4,8 @@ import type { UserGuideAssets } from './bundled_user_guide.ts';
 
 /** The guide that is part of the app. */
 export const packagedUserGuide: UserGuideAssets = {
+  // A build names the files by their content; the development server doesn't.
+  version: import.meta.env.DEV ? `${Date.now()}` : `${bookUrl} ${coverUrl}`,
   book: () => load(bookUrl),
   cover: () => load(coverUrl),
 };

@@ -87,6 +87,45 @@ test('a long queue goes out in slices; a withdrawn book is taken off the shelf a
   next.dispose();
 });
 
+test('a key never goes out with other changes, though a refused batch loses its group and then a reply', async () => {
+  const service = createService();
+  const device = new FakeDevice();
+  const library = await openServiceLibrary(service, device);
+  await library.addToShelf('101');
+  const owner = library.ownerId!;
+  library.dispose();
+  const ops = [
+    { op: 'add', book_ids: ['999'] },
+    { op: 'move', book_ids: ['101'], group_id: '404' },
+    { op: 'pin', book_ids: ['101'] },
+  ];
+  await device.preferences.set(`vuna.shelf.pending.v2.${owner}`, JSON.stringify({ ops }));
+  // The batch, its first change and its second are refused; the reply to whatever comes next is lost.
+  service.disturb(opsPath, (answer) => answer(), 3);
+  service.disturb(opsPath, unanswered);
+
+  const next = await openServiceLibrary(service, device.restart());
+  expect([await next.sync(), await next.sync()]).toEqual([false, true]);
+  expect(knownTo(service).books).toEqual(['101  true']);
+  next.dispose();
+});
+
+test('a change made while the shelf is fetched goes out in the same run', async () => {
+  const service = createService();
+  const library = await openServiceLibrary(service);
+  await library.sync();
+  const held = new Held();
+  service.disturb('/api/app/v1/shelf', held.trouble);
+  const run = library.sync();
+  await held.arrived;
+  const change = library.addToShelf('101');
+  await vi.waitFor(() => expect(library.byBookId('101')).toBeDefined());
+  held.release();
+  await change;
+  expect([await run, knownTo(service).books]).toEqual([true, ['101  false']]);
+  library.dispose();
+});
+
 test('a finished mark that changes while it is sent is sent again; an unknown book holds up no other', async () => {
   const service = createService();
   const library = await openServiceLibrary(service);

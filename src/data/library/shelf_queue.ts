@@ -31,7 +31,7 @@ export class ShelfQueue {
         state.pendingOps.find((op) => op.isCreateGroup) ??
         state.pendingOps.find((op) => op.isDeleteGroup) ??
         state.pendingOps.find((op) => op.isRenameGroup);
-      const batch = state.pendingOps.slice(0, state.batch?.count ?? largestBatch);
+      const batch = state.batch?.ops ?? state.pendingOps.slice(0, largestBatch);
       const sent = group ? await this._groups.send(group, operation) : await this._submit(batch, operation);
       if (!sent || !operation.isCurrent) return false;
     }
@@ -41,7 +41,7 @@ export class ShelfQueue {
   private async _submit(ops: readonly ShelfOp[], operation: LibraryOperation): Promise<boolean> {
     const { state } = this._context;
     if (ops.length === 0) return this._context.save();
-    const { key } = (state.batch ??= { key: crypto.randomUUID(), count: ops.length });
+    const { key } = (state.batch ??= { key: crypto.randomUUID(), ops });
     if (!(await this._context.save()) || !operation.isCurrent) return false;
     try {
       await this._catalog.submitOps(ops, key);
@@ -65,7 +65,11 @@ export class ShelfQueue {
     if (code !== 10305) return false;
     if (ops.length > 1) {
       state.batch = undefined;
-      for (const op of ops) if (!(await this._submit([op], operation))) return false;
+      for (const op of ops) {
+        // Another change has taken the place of the one before, and must not be overtaken.
+        if (state.pendingOps[0] !== op) break;
+        if (!(await this._submit([op], operation))) return false;
+      }
       return true;
     }
     const [{ op, bookIds }] = ops as [ShelfOp];

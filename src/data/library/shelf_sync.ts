@@ -59,16 +59,17 @@ export class ShelfSync {
   }
 
   private async _syncUntilQuiet(operation: LibraryOperation): Promise<boolean> {
-    let done = false;
+    const { state, storage } = this._context;
     do {
       this._again = false;
-      done = await this._syncOnce(operation);
-    } while (done && this._again && operation.isCurrent);
-    return done;
+      if (!(await this._syncOnce(operation))) return false;
+    } while (this._again);
+    return state.pendingOps.length === 0 && !storage.unsaved;
   }
 
+  /** False when it was held up, so that going around again at once is of no use. */
   private async _syncOnce(operation: LibraryOperation): Promise<boolean> {
-    const { owner, state, storage } = this._context;
+    const { owner, storage } = this._context;
     if (!operation.isCurrent || !owner.isRestored) return false;
     if (storage.unsaved) await this._context.save();
     if (!operation.isCurrent) return false;
@@ -78,7 +79,7 @@ export class ShelfSync {
     await this._takeShelf(this._catalog, operation);
     if (!operation.isCurrent) return false;
     await this._sendFinished(this._catalog, operation);
-    return operation.isCurrent && state.pendingOps.length === 0 && !storage.unsaved;
+    return operation.isCurrent;
   }
 
   private async _takeShelf(catalog: HttpCatalogRepository, operation: LibraryOperation): Promise<void> {

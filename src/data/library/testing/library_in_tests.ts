@@ -18,7 +18,7 @@ const png = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10, 1]);
 
 export function guideOf(text: string): UserGuideAssets {
   const book = epubWith({ 'OEBPS/c1.xhtml': `<html><body><p>${text}</p></body></html>` });
-  return { book: async () => book, cover: async () => png };
+  return { version: text, book: async () => book, cover: async () => png };
 }
 
 /** The reader's own edition on a device, restored; nothing of it needs a service. */
