@@ -16,12 +16,12 @@ import { ImportedBooks } from './imported_books.ts';
 import type { LibraryBook } from './library_book.ts';
 import { LibraryContext } from './library_context.ts';
 import { LocalGroups } from './local_groups.ts';
-import { PositionUpload } from './position_upload.ts';
 import { ReadingPositions } from './reading_positions.ts';
-import { ServiceGroups } from './service_groups.ts';
 import { ShelfEdits } from './shelf_edits.ts';
 import type { ShelfGroups } from './shelf_groups.ts';
-import { ShelfSync } from './shelf_sync.ts';
+import { PositionUpload } from './sync/position_upload.ts';
+import { ServiceGroups } from './sync/service_groups.ts';
+import { ShelfSync } from './sync/shelf_sync.ts';
 import { UserGuideShelf } from './user_guide_shelf.ts';
 
 export interface LibraryServices {

@@ -3,7 +3,7 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 import type { HttpBookRepository } from './book_repository.ts';
-import { percentOf } from './position_upload.ts';
+import { percentOf } from './sync/position_upload.ts';
 
 const pause = 5000;
 

@@ -2,8 +2,8 @@ import { clamp } from '../../common/clamp.ts';
 import type { LibraryContext } from './library_context.ts';
 import type { LibraryOperation } from './library_owner.ts';
 import type { PersonalFields } from './local_shelf_entry.ts';
-import type { PositionUpload } from './position_upload.ts';
 import type { ReadingCacheEntry } from './reading_cache_entry.ts';
+import type { PositionUpload } from './sync/position_upload.ts';
 
 /** Where the reader is in each book, when it was last opened and whether it is finished. */
 export class ReadingPositions {

@@ -1,10 +1,10 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
-import { KeyedQueue } from '../../common/keyed_queue.ts';
-import { ApiException } from '../api/api_exception.ts';
-import type { HttpBookRepository } from './book_repository.ts';
-import type { LibraryContext } from './library_context.ts';
-import type { LibraryOperation } from './library_owner.ts';
-import type { ReadingCacheEntry } from './reading_cache_entry.ts';
+import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { KeyedQueue } from '../../../common/keyed_queue.ts';
+import { ApiException } from '../../api/api_exception.ts';
+import type { HttpBookRepository } from '../book_repository.ts';
+import type { LibraryContext } from '../library_context.ts';
+import type { LibraryOperation } from '../library_owner.ts';
+import type { ReadingCacheEntry } from '../reading_cache_entry.ts';
 
 const pause = 5000;
 

@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { createService } from '../../../service/create_service.ts';
-import { late, lost, repeated, unanswered } from '../../../service/trouble.ts';
-import { seededRandom } from '../../../tools/fuzz/mutate.ts';
-import { FakeDevice } from '../../platform/testing/fake_device.ts';
-import type { LibraryController } from './library_controller.ts';
-import { deviceOfSameAccount, openServiceLibrary } from './testing/library_in_tests.ts';
+import { createService } from '../../../../service/create_service.ts';
+import { late, lost, repeated, unanswered } from '../../../../service/trouble.ts';
+import { seededRandom } from '../../../../tools/fuzz/mutate.ts';
+import { FakeDevice } from '../../../platform/testing/fake_device.ts';
+import type { LibraryController } from '../library_controller.ts';
+import { deviceOfSameAccount, openServiceLibrary } from '../testing/library_in_tests.ts';
 
 vi.spyOn(console, 'debug').mockImplementation(() => {});
 afterEach(() => vi.useRealTimers());

@@ -1,11 +1,11 @@
-import { TransportError } from '../api/transport_error.ts';
-import type { HttpCatalogRepository } from '../catalog/catalog_repository.ts';
-import { type ShelfGroupInfo, ShelfOp } from '../library_models.ts';
-import type { LibraryContext } from './library_context.ts';
-import { LibraryOfflineException } from './library_offline_exception.ts';
-import { isTempGroupId } from './library_state.ts';
+import { TransportError } from '../../api/transport_error.ts';
+import type { HttpCatalogRepository } from '../../catalog/catalog_repository.ts';
+import { type ShelfGroupInfo, ShelfOp } from '../../library_models.ts';
+import type { LibraryContext } from '../library_context.ts';
+import { LibraryOfflineException } from '../library_offline_exception.ts';
+import { isTempGroupId } from '../library_state.ts';
+import { groupNamed, renamed, type ShelfGroups } from '../shelf_groups.ts';
 import { unlessGone } from './shelf_group_steps.ts';
-import { groupNamed, renamed, type ShelfGroups } from './shelf_groups.ts';
 
 /**
  * Groups that the service keeps. One that it doesn't know yet is changed here and sent later; for the others it is

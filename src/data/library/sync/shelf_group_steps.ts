@@ -1,9 +1,9 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
-import { ApiException } from '../api/api_exception.ts';
-import type { HttpCatalogRepository } from '../catalog/catalog_repository.ts';
-import type { ShelfGroupInfo, ShelfOp } from '../library_models.ts';
-import type { LibraryContext } from './library_context.ts';
-import type { LibraryOperation } from './library_owner.ts';
+import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { ApiException } from '../../api/api_exception.ts';
+import type { HttpCatalogRepository } from '../../catalog/catalog_repository.ts';
+import type { ShelfGroupInfo, ShelfOp } from '../../library_models.ts';
+import type { LibraryContext } from '../library_context.ts';
+import type { LibraryOperation } from '../library_owner.ts';
 
 const nameTaken = 10303;
 export const unknownGroup = 10304;

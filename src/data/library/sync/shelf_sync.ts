@@ -1,9 +1,9 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
-import type { HttpCatalogRepository } from '../catalog/catalog_repository.ts';
-import type { LibraryContext } from './library_context.ts';
-import type { LibraryOperation } from './library_owner.ts';
+import { debugLog, describeError } from '../../../common/debug_log.ts';
+import type { HttpCatalogRepository } from '../../catalog/catalog_repository.ts';
+import type { LibraryContext } from '../library_context.ts';
+import type { LibraryOperation } from '../library_owner.ts';
+import type { ReadingCacheEntry } from '../reading_cache_entry.ts';
 import { isUnknownBook, type PositionUpload } from './position_upload.ts';
-import type { ReadingCacheEntry } from './reading_cache_entry.ts';
 import { ShelfQueue } from './shelf_queue.ts';
 
 const retryPause = 5000;

@@ -1,10 +1,10 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
-import { ApiException } from '../api/api_exception.ts';
-import type { HttpCatalogRepository } from '../catalog/catalog_repository.ts';
-import type { ShelfOp } from '../library_models.ts';
-import type { LibraryContext } from './library_context.ts';
-import type { LibraryOperation } from './library_owner.ts';
-import { largestBatch } from './library_state.ts';
+import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { ApiException } from '../../api/api_exception.ts';
+import type { HttpCatalogRepository } from '../../catalog/catalog_repository.ts';
+import type { ShelfOp } from '../../library_models.ts';
+import type { LibraryContext } from '../library_context.ts';
+import type { LibraryOperation } from '../library_owner.ts';
+import { largestBatch } from '../library_state.ts';
 import { ShelfGroupSteps, unknownGroup } from './shelf_group_steps.ts';
 
 /**

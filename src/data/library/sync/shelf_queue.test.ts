@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { createService } from '../../../service/create_service.ts';
-import type { LocalService } from '../../../service/local_service.ts';
-import { Held, lost, unanswered } from '../../../service/trouble.ts';
-import { FakeDevice } from '../../platform/testing/fake_device.ts';
-import { atEveryStep } from '../../platform/testing/faults.ts';
-import { bookToImport, copyOf, openServiceLibrary } from './testing/library_in_tests.ts';
+import { createService } from '../../../../service/create_service.ts';
+import type { LocalService } from '../../../../service/local_service.ts';
+import { Held, lost, unanswered } from '../../../../service/trouble.ts';
+import { FakeDevice } from '../../../platform/testing/fake_device.ts';
+import { atEveryStep } from '../../../platform/testing/faults.ts';
+import { bookToImport, copyOf, openServiceLibrary } from '../testing/library_in_tests.ts';
 
 vi.spyOn(console, 'debug').mockImplementation(() => {});
 afterEach(() => vi.useRealTimers());
