@@ -13,6 +13,7 @@ import { SettingsGroup, SettingsTile } from '../../src/ui/pages/settings_group.t
 import { installTheme } from '../../src/ui/theme.ts';
 import { useViewContext } from '../../src/ui/view_context.ts';
 import { BookListsPage } from './gallery_books.tsx';
+import { ChartsPage } from './gallery_charts.tsx';
 import { CoversPage, paintCovers } from './gallery_covers.tsx';
 import { ElementsPage } from './gallery_elements.tsx';
 import { InputsPage, PagingPage } from './gallery_inputs.tsx';
@@ -21,6 +22,7 @@ import { LayersPage } from './gallery_layers.tsx';
 const pages: Readonly<Record<string, () => ReactNode>> = {
   elements: () => <ElementsPage />,
   covers: () => <CoversPage />,
+  charts: () => <ChartsPage />,
   layers: () => <LayersPage />,
   inputs: () => <InputsPage />,
   paging: () => <PagingPage />,

@@ -1,6 +1,7 @@
 import type { ShelfBook } from '../data/library/shelf_book.ts';
 import type { ViewContext } from '../ui/view_context.ts';
 import { AppScope } from './app_scope.ts';
+import { lazyCall } from './lazy_call.ts';
 import { lazyPage } from './lazy_page.tsx';
 
 // The only place that knows where the features' pages are.
@@ -18,3 +19,6 @@ export async function openReader(context: ViewContext, book: ShelfBook, initialC
   context.navigator.popThrough('/reader');
   await context.navigator.push('/reader', () => <ReaderPage book={book} initialCfi={initialCfi} />);
 }
+export const showReadingDetailSheet = lazyCall(
+  async () => (await import('../features/reader/details/reading_detail_sheet.tsx')).showReadingDetailSheet,
+);

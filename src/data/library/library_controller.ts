@@ -120,6 +120,11 @@ export class LibraryController extends ChangeNotifier {
     return this.byId(`srv_${bookId}`);
   }
 
+  /** By the key that records are filed under: the catalogue's id, or an imported book's own. */
+  byKey(bookKey: string): LibraryBook | undefined {
+    return this.byBookId(bookKey) ?? this.byId(bookKey);
+  }
+
   /** The books last opened or added come first. */
   get onShelfBooks(): readonly LibraryBook[] {
     const activity = ({ lastOpenedAt, addedAt }: LibraryBook) => (lastOpenedAt ?? addedAt)?.getTime() ?? 0;

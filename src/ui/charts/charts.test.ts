@@ -1,13 +1,10 @@
 import { describe, expect, test } from 'vitest';
-import type { LanguageContext } from '../../common/app_language.ts';
+import { chinese, english } from '../testing/languages.ts';
 import { ReadingChartScale } from './chart_scale.ts';
 import type { ChartDay } from './chart_values.ts';
 import { layoutDailyDates } from './daily_dates.ts';
 import { dayRows, spokenDay, totalRows } from './day_details.ts';
 import { ReadingPlotLayout } from './reading_plot_layout.ts';
-
-const chinese: LanguageContext = { appLanguage: 'chinese', isEnglish: false, tr: (text) => text };
-const english: LanguageContext = { appLanguage: 'english', isEnglish: true, tr: (_, text) => text };
 
 const idle: ChartDay = {
   ...{ date: new Date(2026, 2, 7), seconds: 0, activeSeconds: 0, autonomy: undefined },

@@ -2,13 +2,13 @@ import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react';
 import { clamp } from '../../common/clamp.ts';
 import { formatNumber } from '../../common/format_number.ts';
 import { sum } from '../../common/sum.ts';
+import { useWidth } from '../use_width.ts';
 import { useViewContext } from '../view_context.ts';
 import { axisDate, type ChartPoint, monthAndDay } from './chart_values.ts';
 import drawing from './charts.module.css';
 import styles from './daily_activity_chart.module.css';
 import { layoutDailyDates } from './daily_dates.ts';
 import { labelWidth } from './label_width.ts';
-import { useWidth } from './use_width.ts';
 
 const height = 115;
 const baseline = 97;
@@ -33,7 +33,9 @@ export function DailyActivityChart({ title, unit, points }: DailyActivityChartPr
   const selected = points[selectedIndex ?? -1];
   const total = sum(points.map(({ value }) => value));
   const average = `${formatNumber(total / Math.max(points.length, 1))} ${unit}`;
-  const spoken = points.map(({ date, value }) => `${monthAndDay(context, date)} ${formatNumber(value)}${tr('', ' ')}${unit}`);
+  const spoken = points.map(
+    ({ date, value }) => `${monthAndDay(context, date)} ${formatNumber(value)}${tr('', ' ')}${unit}`,
+  );
 
   const onClick = ({ clientX, currentTarget }: MouseEvent) => {
     const x = clientX - currentTarget.getBoundingClientRect().left - plot.left;
@@ -122,7 +124,13 @@ function DailyPlot({ points, width, selectedIndex }: DailyPlotProps) {
           ),
       )}
       {layoutDailyDates(dateWidths, width, selectedIndex).map(({ index, left }) => (
-        <text key={index} className={lookOf(index)} x={left} y={baseline + 11} data-testid={`daily-activity-date-${index}`}>
+        <text
+          key={index}
+          className={lookOf(index)}
+          x={left}
+          y={baseline + 11}
+          data-testid={`daily-activity-date-${index}`}
+        >
           {axisDate(points[index]!.date)}
         </text>
       ))}

@@ -3,6 +3,7 @@ import { dayKey } from '../../common/format_date.ts';
 import { IconButton } from '../controls/buttons.tsx';
 import { Tappable } from '../controls/tappable.tsx';
 import { showExplanation } from '../layers/explanation_dialog.tsx';
+import { useWidth } from '../use_width.ts';
 import { useViewContext, type ViewContext } from '../view_context.ts';
 import type { ChartDay, ChartTotals } from './chart_values.ts';
 import series from './charts.module.css';
@@ -11,7 +12,6 @@ import { showDayDetails } from './day_details_sheet.tsx';
 import styles from './reading_combined_chart.module.css';
 import { ReadingAxes, ReadingPlot } from './reading_plot.tsx';
 import { axisLeft, axisRight, plotHeight, ReadingPlotLayout } from './reading_plot_layout.ts';
-import { useWidth } from './use_width.ts';
 
 export interface ReadingCombinedChartProps {
   /** The oldest first. */

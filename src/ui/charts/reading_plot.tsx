@@ -45,10 +45,24 @@ export function ReadingPlot({ layout, selectedIndex }: ReadingPlotProps) {
         return (
           <g key={index} transform={`translate(${layout.centre(index)} 0)`}>
             {index === selectedIndex && (
-              <rect className={styles.highlight} x={-slot / 2} y={plotTop} width={slot} height={baseline - plotTop} rx={4} />
+              <rect
+                className={styles.highlight}
+                x={-slot / 2}
+                y={plotTop}
+                width={slot}
+                height={baseline - plotTop}
+                rx={4}
+              />
             )}
             {top < baseline && (
-              <rect className={styles.timeBar} x={-barWidth / 2} y={top} width={barWidth} height={baseline - top} rx={3} />
+              <rect
+                className={styles.timeBar}
+                x={-barWidth / 2}
+                y={top}
+                width={barWidth}
+                height={baseline - top}
+                rx={3}
+              />
             )}
             {layout.showsDate(index) && (
               <text y={baseline + 11} textAnchor="middle">
