@@ -9,6 +9,7 @@ import { useSystemBarColor } from '../../ui/palette_scope.tsx';
 import { useNotifier, useOwned, useSelected } from '../../ui/use_notifier.ts';
 import { useViewContext } from '../../ui/view_context.ts';
 import { ReaderChrome } from './bars/reader_chrome.tsx';
+import { CardLayer } from './cards/card_layer.tsx';
 import { deviceControls } from './device/reader_device.ts';
 import { OpeningSpinner } from './opening_notices.tsx';
 import styles from './reader_page.module.css';
@@ -55,6 +56,7 @@ function Layers({ screen, isReady }: ScreenProps & { readonly isReady: boolean }
       </div>
       {!isReady && <OpeningSpinner />}
       <ReaderChrome screen={screen} theme={theme} />
+      <CardLayer host={screen.cards} bars={bars} />
     </div>
   );
 }
@@ -72,9 +74,11 @@ function Text({ screen: { engine, end, exit } }: ScreenProps) {
 }
 
 function Status({ screen }: ScreenProps) {
+  const { lastHitText } = useNotifier(screen.cards);
   return (
     <p hidden data-testid="reader-status">
       {useNotifier(screen.opening).status}
+      {lastHitText && ` · 最近命中: ${lastHitText}`}
     </p>
   );
 }

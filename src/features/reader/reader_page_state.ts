@@ -17,6 +17,8 @@ import { AutoPageControl } from './auto_page_control.ts';
 import { ReaderBars } from './bars/reader_bars.ts';
 import { BookDictionary } from './book_dictionary.ts';
 import { BookOpening } from './book_opening.ts';
+import { CardHost } from './cards/card_host.ts';
+import { ReadAloud } from './cards/read_aloud.ts';
 import { ContentsPages } from './contents_pages.ts';
 import { borrowDevice, type DeviceControls } from './device/reader_device.ts';
 import { EndOfBook } from './end_of_book.ts';
@@ -60,6 +62,8 @@ export class ReaderPageState extends ChangeNotifier {
   readonly bars: ReaderBars;
   readonly recorder: ReadingRecorder;
   readonly dictionary: BookDictionary;
+  readonly speech: ReadAloud;
+  readonly cards: CardHost;
   readonly end: EndOfBook;
   readonly autoPage: AutoPageControl;
   /** They end in reverse, as soon as the screen begins to leave; its engine paints until it is gone. */
@@ -93,7 +97,13 @@ export class ReaderPageState extends ChangeNotifier {
     const recorder = (this.recorder = duties.own(
       new ReadingRecorder(reading, situation, scope.makeLearningStore(), time),
     ));
-    this.dictionary = duties.own(new BookDictionary(reading, scope));
+    const dictionary = (this.dictionary = duties.own(new BookDictionary(reading, scope)));
+    const speech = (this.speech = duties.own(
+      new ReadAloud(reading, situation, scope.makeSpeech(), scope.readerSettings),
+    ));
+    const translateRepository = duties.own(scope.makeTranslateRepository());
+    const neighbours = { bars, dictionary, speech, recorder, moves: place.moves };
+    this.cards = duties.own(new CardHost({ ...neighbours, reading, situation, translateRepository, services: scope }));
     this.end = new EndOfBook(reading, situation, { ...scope, recorder, place, bars });
     this.autoPage = duties.own(new AutoPageControl(engine, situation, scope.readerSettings, () => this._uncoverText()));
   }
@@ -136,6 +146,8 @@ export class ReaderPageState extends ChangeNotifier {
         return this.contents.refresh();
       case 'tocPages':
         return this.contents.onTocPages(event.pages);
+      case 'hit':
+        return this.cards.onTap(event.hit);
       case 'uiToggle':
         return this.bars.setShown(!this.bars.shown);
       case 'autoPageStopped':
@@ -168,6 +180,7 @@ export class ReaderPageState extends ChangeNotifier {
   }
 
   private _uncoverText(): void {
+    this.cards.close();
     this.end.leave();
     this.bars.setShown(false);
   }

@@ -12,6 +12,7 @@ const paths = {
   bookmark: 'M7 4h10v16l-5-4-5 4z',
   'bookmark-add': 'M12.5 4H6v16l5.5-4 5.5 4v-8.5M17.5 3v6M14.5 6h6',
   'bookmark-added': 'M12 4H6v16l5.5-4 5.5 4v-8.5M14.8 6l2.1 2.1L21 4',
+  'bookmark-added-closed': 'M11.6 4H6v16l5.5-4 5.5 4v-8.2A5.7 5.7 0 0 1 11.6 4zM14.8 6l2.1 2.1L21 4l-4.1 4.1z',
   category: 'M12 3.5l4 6.5H8zM4 14h6v6H4zM17 20.3a3.3 3.3 0 1 0 0-6.6 3.3 3.3 0 0 0 0 6.6z',
   chart: 'M5 20v-7M12 20V4M19 20v-11',
   check: 'M5 12.5l4.5 4.5L19 7.5',

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import type { ReaderThemeColor } from '../../../engine/settings/reader_options.ts';
 import { keyboardHeight } from '../../../platform/safe_area.ts';
-import { useNotifier } from '../../../ui/use_notifier.ts';
+import { useNotifier, useSelected } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { readerPanelProperties } from '../panels/reader_panel_style.ts';
 import type { ReaderPageState } from '../reader_page_state.ts';
@@ -26,6 +26,7 @@ export interface ReaderChromeProps {
 export function ReaderChrome({ screen, theme }: ReaderChromeProps) {
   const bars = useNotifier(screen.bars);
   const autoPage = useNotifier(screen.autoPage);
+  const hasCard = useSelected(screen.cards, () => screen.cards.card !== undefined);
   const bottom = useRef<HTMLDivElement>(null);
   const isAway = useHasLeft(bottom, !bars.shown);
   const colors = useMemo(() => readerPanelProperties(theme), [theme]);
@@ -41,7 +42,12 @@ export function ReaderChrome({ screen, theme }: ReaderChromeProps) {
         '--panel-inset': `${bars.layout.panelInset(bars.showsSidebar)}px`,
       }}
     >
-      {isAway && (autoPage.isRunning ? <AutoPageChrome screen={screen} theme={theme} /> : <EdgeHandle bars={bars} />)}
+      {isAway &&
+        (autoPage.isRunning ? (
+          <AutoPageChrome screen={screen} theme={theme} />
+        ) : (
+          !hasCard && <EdgeHandle bars={bars} />
+        ))}
       {isAway && <DictPackOffer dictionary={screen.dictionary} />}
       <div className={styles.top} data-away={isAway} inert={!bars.showsTopBar}>
         <TopBar screen={screen} />

@@ -1,0 +1,141 @@
+import { useEffect, useRef } from 'react';
+import { AppScope } from '../../../app/app_scope.ts';
+import type { LanguageContext } from '../../../common/app_language.ts';
+import { isOnlineGuardError } from '../../../data/translate/translate_events.ts';
+import type { TranslationPause } from '../../../data/translate/translation_pause.ts';
+import { SecondaryActionButton } from '../../../ui/controls/buttons.tsx';
+import { DialogFrame, showVunaDialog } from '../../../ui/layers/vuna_dialog.tsx';
+import { showVunaToast, type ToastOptions } from '../../../ui/layers/vuna_toast.tsx';
+import { type AppNavigator, useViewContext, type ViewContext } from '../../../ui/view_context.ts';
+import type { AiFailed, AiState } from './streamed_text.ts';
+
+const rateLimited = 42901;
+const paused = 42902;
+const tooManyDevices = 42904;
+const tooManyRequests = 42905;
+const deviceUnconfirmed = 10432;
+const appOutdated = 10433;
+
+/** The refusals that are being explained: several texts can fail at once, and one dialog says it for all. */
+const openRefusals = new WeakMap<AppNavigator, Map<number, Promise<void>>>();
+
+export function onlineGuardMessage(context: LanguageContext, code: number): string {
+  const { tr } = context;
+  switch (code) {
+    case tooManyDevices:
+      return tr(
+        '同时使用在线翻译的设备已达上限，请稍后再试',
+        'The online translation device limit has been reached. Try again later.',
+      );
+    case tooManyRequests:
+      return rateLimitMessage(context);
+    case deviceUnconfirmed:
+      return tr('请重新验证当前账号，以确认本设备', 'Verify your current account to confirm this device.');
+    case appOutdated:
+      return tr('请更新 Vuna 后使用在线翻译', 'Update Vuna to use online translation.');
+    default:
+      return tr('在线翻译暂不可用，请稍后再试', 'Online translation is temporarily unavailable. Try again later.');
+  }
+}
+
+function rateLimitMessage({ tr }: LanguageContext): string {
+  return tr('请求过于频繁，请稍后再试', 'Too many requests. Try again later.');
+}
+
+/** What stands in the place of the text. Nothing for a pause: its dialog says it. */
+export function failureText(context: LanguageContext, { code, network }: AiFailed, otherwise: string): string {
+  if (code !== undefined && isOnlineGuardError(code)) return onlineGuardMessage(context, code);
+  if (code === rateLimited) return rateLimitMessage(context);
+  if (code === paused) return '';
+  return network ? context.tr('网络不可用，请稍后重试', 'Network unavailable. Try again later.') : otherwise;
+}
+
+/** A refusal gets its dialog, a lost connection nothing, anything else the toast. */
+export function reportFailure(context: ViewContext, failure: AiFailed, toast: string, options?: ToastOptions): void {
+  const { code, pause, network } = failure;
+  if (code !== undefined && isOnlineGuardError(code)) void showOnlineGuardDialog(context, code);
+  else if (code === paused) void showTranslationPausedDialog(context, pause);
+  else if (code === rateLimited) void showRateLimitedDialog(context);
+  else if (!network) showVunaToast(context, toast, options);
+}
+
+/** Reports each failure once, after it was drawn. */
+export function useFailureReport(state: AiState<unknown>, toast: string, options?: ToastOptions): void {
+  const context = useViewContext();
+  const reported = useRef<AiFailed>(undefined);
+  useEffect(() => {
+    if (state.kind !== 'failed' || state === reported.current || context.route.closing) return;
+    reported.current = state;
+    reportFailure(context, state, toast, options);
+  });
+}
+
+function showRateLimitedDialog(context: ViewContext): Promise<void> {
+  const build = (dialog: ViewContext) => (
+    <DialogFrame
+      title={rateLimitMessage(dialog)}
+      actions={
+        <SecondaryActionButton
+          label={dialog.tr('知道了', 'Got it')}
+          testId="rate-limit-ok"
+          onTap={() => dialog.route.close()}
+        />
+      }
+    />
+  );
+  return explainOnce(context, rateLimited, () => showVunaDialog(context, build, { key: 'rate-limit-dialog' }));
+}
+
+function showTranslationPausedDialog(context: ViewContext, pause: TranslationPause | undefined): Promise<void> {
+  return explainOnce(context, paused, () =>
+    showVunaDialog(context, () => <TranslationPausedDialog pause={pause} />, { key: 'translation-paused-dialog' }),
+  );
+}
+
+function TranslationPausedDialog({ pause }: { readonly pause: TranslationPause | undefined }) {
+  const context = useViewContext();
+  const { tr, route } = context;
+  const { session } = AppScope.of(context);
+
+  // The pause is one account's and says nothing of the next.
+  useEffect(() => {
+    const { scope } = session;
+    const leave = () => scope.isCurrent(session) || route.close();
+    session.addListener(leave);
+    return () => session.removeListener(leave);
+  }, [session, route]);
+
+  return (
+    <DialogFrame
+      title={tr('翻译服务暂停', 'Translation paused')}
+      actions={
+        <SecondaryActionButton
+          label={tr('取消', 'Cancel')}
+          testId="translation-paused-cancel"
+          onTap={() => route.close()}
+        />
+      }
+    >
+      {pause?.localizedMessage(context.isEnglish) ??
+        tr('翻译用量异常，暂停翻译服务', 'Translation was paused due to unusual usage.')}
+    </DialogFrame>
+  );
+}
+
+function showOnlineGuardDialog(context: ViewContext, code: number): Promise<void> {
+  const build = (dialog: ViewContext) => (
+    <DialogFrame
+      title={onlineGuardMessage(dialog, code)}
+      actions={<SecondaryActionButton label={dialog.tr('知道了', 'Got it')} onTap={() => dialog.route.close()} />}
+    />
+  );
+  return explainOnce(context, code, () => showVunaDialog(context, build, { key: 'online-guard-dialog' }));
+}
+
+function explainOnce({ navigator }: ViewContext, code: number, explain: () => Promise<void>): Promise<void> {
+  const open = openRefusals.get(navigator) ?? new Map<number, Promise<void>>();
+  openRefusals.set(navigator, open);
+  const explained = open.get(code) ?? explain().finally(() => open.delete(code));
+  open.set(code, explained);
+  return explained;
+}
