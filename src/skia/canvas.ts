@@ -76,6 +76,15 @@ export class Canvas {
     withPaint(color, (paint) => this._canvas.drawRect(ltrb(rect), paint));
   }
 
+  /** Tints what is there without covering it: "multiply" leaves what is dark as it is, "screen" what is light. */
+  tintRect(rect: Rect, color: Color, blend: 'multiply' | 'screen'): void {
+    const { Multiply, Screen } = skia().BlendMode;
+    withPaint(color, (paint) => {
+      paint.setBlendMode(blend === 'multiply' ? Multiply : Screen);
+      this._canvas.drawRect(ltrb(rect), paint);
+    });
+  }
+
   drawRoundRect(rect: Rect, radius: number, color: Color): void {
     withPaint(color, (paint) => this._canvas.drawRRect(skia().RRectXY(ltrb(rect), radius, radius), paint));
   }

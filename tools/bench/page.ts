@@ -62,7 +62,7 @@ async function layOut(spec: LayoutSpec, isAside: boolean): Promise<{ pages: numb
     let before = performance.now();
     for (const _ of layout.steps(model, resources, () => paint)) {
       const now = performance.now();
-      steps.push({ time: now - before, length: layout.blocks.at(-1)!.textMap.length });
+      steps.push({ time: now - before, length: layout.blocks.at(-1)?.textMap.length ?? 0 });
       before = now;
     }
     pages += layout.pages.length;

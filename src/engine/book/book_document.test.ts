@@ -97,6 +97,25 @@ test("a section of a kind that can't be shown gives way to its fallback, and lin
   ]);
 });
 
+test('a picture in the reading order is shown, not its fallback', () => {
+  const items = '<item id="pic" href="p.jpg" media-type="image/jpeg" fallback="a.html"/>';
+  const opf = packageOf(['a.html'], { items, spine: '<itemref idref="pic"/>' });
+  const book = BookDocument.open(epubOf({ 'book.opf': opf, 'a.html': page('No pictures here'), 'p.jpg': '' }));
+  expect(printBoxes(book.section(0).boxes)).toBe('img <p.jpg>');
+});
+
+test('an entry for a part of a file that is read already keeps its number, but is not read again', () => {
+  const entries = ['a.html', 'a.html#one', 'b.html#one', 'b.html#two', 'a.html'];
+  const book = BookDocument.open(epubOf({ 'book.opf': packageOf(entries), 'a.html': page('a'), 'b.html': page('b') }));
+  expect(book.info.spine.map(({ href, linear, size }) => [href, linear, size > 0])).toEqual([
+    ['a.html', true, true],
+    ['a.html', false, false],
+    ['b.html', true, true],
+    ['b.html', false, false],
+    ['a.html', true, true],
+  ]);
+});
+
 test('only what the page needs of the tree leaves the book', () => {
   const body = '<p id="a" class="b" xml:lang="en">x</p>';
   const files = { 'book.opf': packageOf(['a.html']), 'a.html': `<html lang="de"><head/><body>${body}</body></html>` };

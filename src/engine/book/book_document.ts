@@ -41,10 +41,7 @@ export class BookDocument {
     if (this._sources.some(({ path }) => this._scrambled.has(path))) {
       throw new BookOpenException('invalid', '这本 EPUB 受版权保护（DRM），暂不支持');
     }
-    const spine: SpineItem[] = book.spine.map((item, index) => {
-      const { path } = this._sources[index]!;
-      return { index, idref: item.idref, href: path, linear: item.linear, size: archive.find(path)?.size ?? 0 };
-    });
+    const spine = spineOf(archive, book, this._sources);
     // A link to a file that is shown by its fallback leads there.
     const shown = new Map(this._sources.map((source) => [source.declaredPath, source.path]));
     this.info = {
@@ -80,11 +77,7 @@ export class BookDocument {
     const { path } = this._sources[index]!;
     const language = languageOf(root);
     const { cascade, fontFaces } = this._styles.of(root, path);
-    const boxes = buildBoxes(root, {
-      cascade,
-      picturePath: (href) => this._picturePath(path, href),
-      bookLanguage: this.info.language,
-    });
+    const boxes = buildBoxes(root, { cascade, picturePath: (href) => this._picturePath(path, href) });
     keepPageAttributes(root);
     return { index, document, text: SectionText.fromBoxes(boxes), boxes, fontFaces, language };
   }
@@ -133,6 +126,17 @@ export class BookDocument {
     const found = this._archive.find(path)?.name ?? path;
     return this._pictureFallbacks.get(found) ?? found;
   }
+}
+
+/** Some manuals list every heading of a file. Those entries keep their numbers, which saved positions count on. */
+function spineOf(archive: BookArchive, book: PackageDocument, sources: readonly SectionSource[]): SpineItem[] {
+  const read = new Set<string>();
+  return book.spine.map(({ idref, linear }, index) => {
+    const href = sources[index]!.path;
+    if (book.manifest.get(idref)?.isPart && read.has(href)) return { index, idref, href, linear: false, size: 0 };
+    if (linear) read.add(href);
+    return { index, idref, href, linear, size: archive.find(href)?.size ?? 0 };
+  });
 }
 
 const pageAttributes = ['id', 'lang', 'xml:lang'];

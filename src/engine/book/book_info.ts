@@ -5,7 +5,7 @@ export interface SpineItem {
   /** Archive path of the section's document. */
   readonly href: string;
   readonly linear: boolean;
-  /** Uncompressed size of the document: its weight in fractions of the book. */
+  /** Uncompressed size of the document: its weight in fractions of the book. 0 for a part of an earlier one. */
   readonly size: number;
 }
 

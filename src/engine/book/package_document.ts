@@ -1,3 +1,4 @@
+import { splitHref } from '../dom/links.ts';
 import { childElements, findElement, findElements, parseMarkupBytes, plainText, words } from '../dom/markup.ts';
 import type { RElement } from '../dom/node_tree.ts';
 import type { BookArchive } from './book_archive.ts';
@@ -6,6 +7,8 @@ import { ResourceResolver } from './resource_resolver.ts';
 export interface ManifestItem {
   /** Archive path, spelled as the archive does when it holds the file. */
   readonly path: string;
+  /** It names a place within the file, as "file.xhtml#id" does. */
+  readonly isPart: boolean;
   /** Lower case; empty when missing. */
   readonly mediaType: string;
   readonly properties: readonly string[];
@@ -41,9 +44,11 @@ export function readPackage(archive: BookArchive): PackageDocument | undefined {
     // Without an id of its own, nothing may take it for what an empty reference means.
     const id = idOf(item.attributes['id']) || ` ${manifest.size}`;
     if (manifest.has(id)) continue;
-    const resolved = ResourceResolver.resolve(entry.name, item.attributes['href'] ?? '');
+    const href = item.attributes['href'] ?? '';
+    const resolved = ResourceResolver.resolve(entry.name, href);
     manifest.set(id, {
       path: archive.find(resolved)?.name ?? resolved,
+      isPart: Boolean(splitHref(href).fragment),
       mediaType: (item.attributes['media-type'] ?? '').trim().toLowerCase(),
       properties: words(item.attributes['properties']),
       fallback: idOf(item.attributes['fallback']),

@@ -13,11 +13,14 @@ export interface SectionSource {
 type FileKind = 'text' | 'drawing' | 'picture' | 'unknown';
 type Manifest = ReadonlyMap<string, ManifestItem>;
 
-/** Text is preferred along the chain of fallbacks: drawings aren't drawn, a lone picture says less than its page. */
+/** A picture that the entry names is its page. Among fallbacks text is preferred: drawings aren't drawn. */
 export function findSection(archive: BookArchive, manifest: Manifest, idref: string): SectionSource {
   const chain = fallbackChain(manifest, manifest.get(idref));
   const declaredPath = chain[0]?.path ?? '';
   const candidates = chain.filter((item) => archive.find(item.path));
+  const [own] = candidates;
+  if (own && own === chain[0] && kindOf(own) === 'picture')
+    return { path: declaredPath, declaredPath, kind: 'picture' };
   for (const kind of ['text', 'drawing', 'picture'] as const) {
     const found = candidates.find((item) => kindOf(item) === kind);
     if (found) return { path: found.path, declaredPath, kind };

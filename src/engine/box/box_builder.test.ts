@@ -10,7 +10,7 @@ import { printBoxes } from './print_boxes.ts';
 function boxesOf(body: string, css = ''): BlockBox[] {
   const root: RElement = parseMarkup(`<html><head><style>${css}</style></head><body>${body}</body></html>`);
   const { cascade } = new BookStyles({ readText: () => undefined, find: () => undefined }).of(root, '');
-  return buildBoxes(root, { cascade, picturePath: (href) => href, bookLanguage: 'en' });
+  return buildBoxes(root, { cascade, picturePath: (href) => href });
 }
 
 /** Margins out of the way, so that a case shows what it is about. */
@@ -98,6 +98,33 @@ test.each([
   expect(print(body)).toBe(expected);
 });
 
+const signs = (text: string) => text.replace(/\w+/g, '<mi>$&</mi>').replace(/[-+=()]/g, '<mo>$&</mo>');
+const math = (tag: string, ...parts: string[]) =>
+  `<${tag}>${parts.map((part) => `<mrow>${part.startsWith('<') ? part : signs(part)}</mrow>`).join(' ')}</${tag.split(' ')[0]}>`;
+
+test.each([
+  ['x[2]+a/b', math('msup', 'x', '2') + signs('+') + math('mfrac', 'a', 'b')],
+  ['(a+b)[2]', math('msup', math('mfenced', 'a+b'), '2')],
+  ['(a+b)[2]', math('msup', '(a+b)', '2')],
+  ['x{i}[n+1]', math('msubsup', 'x', 'i', 'n+1')],
+  ['e[x^2]', math('msup', 'e', math('msup', 'x', '2'))],
+  ['((a)+(b))/(c-1)', math('mfrac', '(a)+(b)', 'c-1')],
+  ['2(1/2)', signs('2') + math('mfrac', '1', '2')],
+  ['(a/b)[2]', math('msup', math('mfrac', 'a', 'b'), '2')],
+  ['(n, k)', math('mfenced', math('mfrac linethickness="0"', 'n', 'k'))],
+  ['√(x+1)-[3]√y', math('msqrt', 'x+1') + signs('-') + math('mroot', 'y', '3')],
+  ['<a;b;c', math('mfenced open="&lt;" close="" separators=";"', 'a', 'b', 'c')],
+  ['{6}[14]C', '<mmultiscripts><mi>C</mi><none/><none/><mprescripts/><mn>6</mn><mn>14</mn></mmultiscripts>'],
+  ['x=1 a⏎y=2', `<mtable>${math('mtr', 'x=1', 'a')}${math('mtr', 'y=2')}</mtable>`],
+])('a formula keeps its meaning, with [raised] and {lowered} signs: %s', (expected, formula) => {
+  const [box] = boxesOf(`<math>${formula}</math>`);
+  const written = (box!.kind === 'paragraph' ? box!.items : []).map((item) => {
+    if (item.kind !== 'text') return '⏎';
+    return { none: item.text, super: `[${item.text}]`, sub: `{${item.text}}` }[item.style.script];
+  });
+  expect(written.join('').replaceAll('][', '')).toBe(expected);
+});
+
 test('a table keeps its columns, also beside cells that span rows', () => {
   const table = `<table><caption>t</caption>
     <tr><th rowspan="2">a</th><td colspan="2"><p>b</p><p>c</p></td></tr>
@@ -137,9 +164,14 @@ test('margins of nested blocks overlap, and indents leave half of a narrow page 
 });
 
 test("the direction is the text's own", () => {
-  expect(print('<p>a</p><p lang="ar">b</p><p dir="rtl">c</p><p lang="he" style="direction:ltr">d</p>')).toBe(
-    'p "a"\np rtl "b"\np rtl "c"\np "d"',
-  );
+  const cases = [
+    ['<p dir="rtl">a</p>', 'p rtl "a"'],
+    ['<p style="direction:ltr">שלום</p>', 'p "שלום"'],
+    ['<div lang="he"><p>English</p></div>', 'p "English"'],
+    ['<p>DNA <b>هو الحمض</b></p><p>Say שלום to them</p>', 'p rtl "DNA هو الحمض"\np "Say שלום to them"'],
+    ['<div><p>שלום</p><p>1.</p></div>', 'p rtl "שלום"\np rtl "1."'],
+  ] as const;
+  for (const [body, expected] of cases) expect(print(body)).toBe(expected);
 });
 
 test('text of another direction inside a paragraph keeps its order', () => {

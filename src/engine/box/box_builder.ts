@@ -1,12 +1,14 @@
 import type { Cascade } from '../css/cascade.ts';
 import type { TextDirection } from '../css/computed_style.ts';
-import { initialStyle, type ElementStyle } from '../css/element_style.ts';
+import { initialStyle, type ElementStyle, scriptScale } from '../css/element_style.ts';
 import { StylePool } from '../css/style_pool.ts';
 import { ownLanguage, plainText, words } from '../dom/markup.ts';
 import { descendants, type RElement, type RText } from '../dom/node_tree.ts';
 import { BlockFlow } from './block_flow.ts';
 import type { BlockBox, InlineImage, InlineItem, ParagraphBox, TableRowBox } from './boxes.ts';
 import { startsWithCjk } from './cjk.ts';
+import { formulaSigns, type Script } from './formula.ts';
+import { letterDirections } from './letter_direction.ts';
 import { listMarker } from './list_marker.ts';
 import { ParagraphBuilder, type GeneratedText, type Isolate, type TextContext } from './paragraph_builder.ts';
 import { inlineSize, pictureSize, roomIn, type PictureSize } from './picture.ts';
@@ -18,19 +20,18 @@ export interface BoxOptions {
   readonly cascade: Cascade;
   /** The archive path of a picture; empty for none. */
   readonly picturePath: (href: string) => string;
-  /** Tells the direction of text whose language the section doesn't name. */
-  readonly bookLanguage: string;
 }
 
 /** The block boxes of a section in document order. */
 export function buildBoxes(root: RElement, options: BoxOptions): BlockBox[] {
-  return new BoxBuilder(options).build(root);
+  return new BoxBuilder(options, letterDirections(root)).build(root);
 }
 
 /** What holds for all that lies inside an element. */
 interface Context extends TextContext {
   readonly element: ElementStyle;
   readonly language: string;
+  readonly direction: TextDirection;
   /** Quotations around it. */
   readonly quotes: number;
   /** Counts the items of the nearest list. */
@@ -47,10 +48,10 @@ interface Row {
 const noIsolates: readonly Isolate[] = [];
 const listTags = new Set(['ol', 'ul', 'menu', 'dir']);
 const rowTags = new Set(['tr', 'thead', 'tbody', 'tfoot']);
-const rightToLeft = /^(?:ar|he|iw|fa|ur|yi|ji|ps|sd|ug|dv|ckb|syr)(?:-|$)/i;
 
 class BoxBuilder {
   private readonly _options: BoxOptions;
+  private readonly _letterDirections: ReadonlyMap<RElement, TextDirection>;
   private readonly _styles = new StylePool();
   private readonly _flow = new BlockFlow(this._styles);
   private readonly _pictures = new Map<InlineItem, PictureSize>();
@@ -63,8 +64,9 @@ class BoxBuilder {
   /** A list item's mark, until the item shows something. */
   private _marker: { readonly text: string; readonly context: Context } | undefined;
 
-  constructor(options: BoxOptions) {
+  constructor(options: BoxOptions, directions: ReadonlyMap<RElement, TextDirection>) {
     this._options = options;
+    this._letterDirections = directions;
   }
 
   build(root: RElement): BlockBox[] {
@@ -76,6 +78,7 @@ class BoxBuilder {
       isolates: noIsolates,
       element: initialStyle,
       language: '',
+      direction: 'ltr',
       quotes: 0,
       list: undefined,
       room: 1,
@@ -116,6 +119,7 @@ class BoxBuilder {
       isolates: this._isolatesIn(element, style, outer),
       element: style,
       language: ownLanguage(element) ?? outer.language,
+      direction: this._directionIn(element, style, outer),
       quotes: tag === 'q' ? outer.quotes + 1 : outer.quotes,
       list: listTags.has(tag) ? newList(element) : outer.list,
       room: roomIn(style, outer.room),
@@ -129,7 +133,7 @@ class BoxBuilder {
       this._paragraph.startLine();
     } else {
       this._closeParagraph(context);
-      this._flow.open(element, context.element, this._directionOf(context));
+      this._flow.open(element, context.element, context.direction);
     }
     this._readContent(element, context);
     if (isItem) this._showMarker();
@@ -195,15 +199,16 @@ class BoxBuilder {
     this._paragraph.addText(node, context);
   }
 
-  /** Never the page's: an Arabic book may quote English, and the other way round. */
-  private _directionOf({ element, language }: Context): TextDirection {
-    return element.direction ?? (rightToLeft.test(language || this._options.bookLanguage) ? 'rtl' : 'ltr');
+  /** Never the page's, nor that of a language: an Arabic book may quote English, and books name wrong languages. */
+  private _directionIn(element: RElement, style: ElementStyle, outer: Context): TextDirection {
+    const ofLetters = style.display === 'inline' ? undefined : this._letterDirections.get(element);
+    return style.direction ?? ofLetters ?? outer.direction;
   }
 
   private _isolatesIn({ tag, attributes }: RElement, style: ElementStyle, outer: Context): readonly Isolate[] {
     const isInline = style.display === 'inline';
     const isAuto = attributes['dir'] === 'auto' || (tag === 'bdi' && attributes['dir'] === undefined);
-    const isOwn = style.isolates && (isAuto || (isInline && style.direction !== this._directionOf(outer)));
+    const isOwn = style.isolates && (isAuto || (isInline && style.direction !== outer.direction));
     const around = isInline ? outer.isolates : noIsolates;
     return isOwn ? [...around, { start: isAuto ? '\u2068' : style.direction === 'rtl' ? '\u2067' : '\u2066' }] : around;
   }
@@ -219,7 +224,8 @@ class BoxBuilder {
     if (path === '') return;
     this._showMarker();
     const size = pictureSize(element, context.element, context.room);
-    const image: InlineImage = { kind: 'image', element, path, ...inlineSize(size) };
+    const { href: link, isFootnoteRef } = context;
+    const image: InlineImage = { kind: 'image', element, path, href: link, isFootnoteRef, ...inlineSize(size) };
     this._pictures.set(image, size);
     this._paragraph.addImage(image);
   }
@@ -229,23 +235,24 @@ class BoxBuilder {
     else this._flow.add({ kind: 'rule', element, leaf: undefined });
   }
 
-  /** A formula reads as the text of its signs; white space between them only lays out the source. */
   private _readFormula(element: RElement, context: Context): void {
-    let found = false;
-    const read = (parent: RElement) => {
-      for (const child of parent.children) {
-        if (child.kind === 'element') {
-          if (!child.tag.startsWith('annotation')) read(child);
-        } else if (!isBlank(child)) {
-          if (found) this._paragraph.skipSpace();
-          found = true;
-          this._addText(child, context);
-        }
-      }
-    };
-    read(element);
+    if (!context.element.visible) return;
+    const signs = formulaSigns(element);
     const words = element.attributes['alttext'];
-    if (!found && words) this._paragraph.addGenerated(words, context);
+    if (signs.length === 0 && words) this._paragraph.addGenerated(words, context);
+    else if (signs.length > 0) this._showMarker();
+    const contexts = { none: context, super: this._inScript(context, 'super'), sub: this._inScript(context, 'sub') };
+    for (const [i, sign] of signs.entries()) {
+      if (i > 0) this._paragraph.skipSpace();
+      if (sign === 'newLine') this._paragraph.startLine();
+      else if (typeof sign.text === 'string') this._paragraph.addGenerated(sign.text, contexts[sign.script]);
+      else this._paragraph.addText(sign.text, contexts[sign.script]);
+    }
+  }
+
+  private _inScript(context: Context, script: Script): TextContext {
+    const style = { ...context.element, script, fontSize: context.element.fontSize * scriptScale };
+    return { ...context, style: this._styles.text(style, context.href !== undefined) };
   }
 
   /** The reading of a word stands in brackets after it. */
@@ -308,7 +315,7 @@ class BoxBuilder {
       element: cell,
       leaf: this._leaves++,
       items,
-      style: this._flow.placedStyle(context.element, this._directionOf(context)),
+      style: this._flow.placedStyle(context.element, context.direction),
     };
   }
 
@@ -320,12 +327,14 @@ class BoxBuilder {
     for (const part of splitAtPictures(paragraph.finish(context))) {
       const image = lonePicture(part);
       if (image) {
-        const { element, path } = image;
+        const { element, path, href, isFootnoteRef } = image;
         this._flow.add({
           kind: 'image',
           element,
           leaf: undefined,
           path,
+          href,
+          isFootnoteRef,
           alt: element.attributes['alt'],
           ...this._pictures.get(image)!,
         });

@@ -1,8 +1,14 @@
 import type { ComputedStyle, Length, TextStyleSpec } from '../css/computed_style.ts';
 import type { RElement, RText } from '../dom/node_tree.ts';
 
+/** What text and pictures know of the link that they stand in. */
+export interface Linked {
+  readonly href: string | undefined;
+  readonly isFootnoteRef: boolean;
+}
+
 /** A run of text of one style out of one text node. */
-export interface InlineText {
+export interface InlineText extends Linked {
   readonly kind: 'text';
   /** Normalised: white space collapsed, before any text transform. */
   readonly text: string;
@@ -16,11 +22,9 @@ export interface InlineText {
    * Only present when the characters are not contiguous in the raw text; `rawStart` is 0 then.
    */
   readonly rawOffsets: readonly number[] | undefined;
-  readonly href: string | undefined;
-  readonly isFootnoteRef: boolean;
 }
 
-export interface InlineImage {
+export interface InlineImage extends Linked {
   readonly kind: 'image';
   readonly element: RElement;
   /** Archive path. */
@@ -48,7 +52,7 @@ export interface ParagraphBox extends BoxBase {
   readonly items: readonly InlineItem[];
 }
 
-export interface ImageBox extends BoxBase {
+export interface ImageBox extends BoxBase, Linked {
   readonly kind: 'image';
   /** Archive path. */
   readonly path: string;

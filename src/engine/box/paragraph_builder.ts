@@ -1,7 +1,7 @@
 import type { TextStyleSpec } from '../css/computed_style.ts';
 import type { ElementStyle } from '../css/element_style.ts';
 import type { RText } from '../dom/node_tree.ts';
-import type { InlineImage, InlineItem, InlineText } from './boxes.ts';
+import type { InlineImage, InlineItem, InlineText, Linked } from './boxes.ts';
 import { endsWithCjk, startsWithCjk } from './cjk.ts';
 
 /** A run in the making: its white space may still grow or vanish with what follows. */
@@ -23,11 +23,9 @@ export interface Isolate {
 const isolateEnd = '\u2069';
 
 /** What all text directly inside one element shares. */
-export interface TextContext {
+export interface TextContext extends Linked {
   readonly style: TextStyleSpec;
   readonly whiteSpace: ElementStyle['whiteSpace'];
-  readonly href: string | undefined;
-  readonly isFootnoteRef: boolean;
   /** The outermost first. */
   readonly isolates: readonly Isolate[];
 }

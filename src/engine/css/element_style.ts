@@ -122,7 +122,7 @@ export const initialStyle: ElementStyle = {
   ...ownDefaults,
 };
 
-const scriptScale = 0.75;
+export const scriptScale = 0.75;
 const keptLengths = new Set<keyof ElementStyle>(['width', 'height', 'maxWidth']);
 
 /** The style of an element in `parent`, of which the style sheets say `specified`. */

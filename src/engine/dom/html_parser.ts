@@ -53,9 +53,16 @@ const shortForm = /<([a-z][^\s<>/]*)(?=[\s/])([^<>]*)\/>/gi;
 
 /** XML's short forms written out: HTML would leave `<a/>` open and drop marked sections. */
 function htmlSource(text: string): string {
-  return withoutMarkedSections(text).replace(shortForm, (whole, name: string, rest: string) =>
+  return withoutMarkedSections(withoutDeclarations(text)).replace(shortForm, (whole, name: string, rest: string) =>
     voidTags.has(name.toLowerCase()) ? whole : `<${name}${rest}></${name}>`,
   );
+}
+
+/** HTML ends a document type at the first ">" of its own declarations, and shows the rest of them as text. */
+function withoutDeclarations(text: string): string {
+  const declarations = /(<!DOCTYPE[^[>]*)\[[^]*?\]\s*>/iy;
+  declarations.lastIndex = Math.max(0, text.search(/<!DOCTYPE/i));
+  return text.replace(declarations, '$1>');
 }
 
 function withoutMarkedSections(text: string): string {

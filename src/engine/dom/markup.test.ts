@@ -33,6 +33,11 @@ test.each([
     '4body(2a() 4p(1"a & b" 2br() 3"c"))',
   ],
   ['marked sections stay text', '<html><head/><body>a & <![CDATA[<i>]]></html>', '4body(1"a & <i>")'],
+  [
+    'the declarations of a document type are no text',
+    '<?xml version="1.0"?><!DOCTYPE html [<!ENTITY a "b">\n<!ENTITY c "d"> ]><html><head/><body><p>a & b</body></html>',
+    '4body(2p(1"a & b"))',
+  ],
   ['no markup at all', 'just text', '4body(1"just text")'],
 ])('broken XML is read as HTML: %s', (_, markup, expected) => {
   expect(body(markup)).toBe(expected);

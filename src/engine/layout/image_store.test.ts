@@ -58,6 +58,17 @@ test('a file is read once for its size and its pixels, whoever asks', async () =
   store.clear();
 });
 
+test.each([
+  [6000, 4000, true],
+  [6000, 6000, false],
+])('a photograph of %d × %d is taken: %s', async (width, height, isTaken) => {
+  const file = png(1, 1);
+  new DataView(file.buffer).setUint32(16, width);
+  new DataView(file.buffer).setUint32(20, height);
+  files.set('a.png', file);
+  expect(await store.sizeOf('a.png')).toEqual(isTaken ? { width, height } : undefined);
+});
+
 test('what cannot be shown is remembered, not asked for again', async () => {
   const wide = png(1, 1);
   new DataView(wide.buffer).setUint32(16, 20000);

@@ -7,7 +7,7 @@ import { isSvg, readSvgSize } from './svg_size.ts';
 export const imageResourceLimits = {
   maxFileBytes: 16 * 2 ** 20,
   maxSourceSide: 16384,
-  maxSourcePixels: 2 ** 24,
+  maxSourcePixels: 2 ** 25,
   maxDecodedSide: 4096,
   maxDecodedPixels: 2 ** 22,
   /** All decoded images together, at four bytes a pixel. */

@@ -1,5 +1,6 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { appFonts } from '../../skia/app_fonts.ts';
+import { Paragraph } from '../../skia/paragraph.ts';
 import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { BookDocument } from '../book/book_document.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
@@ -11,6 +12,7 @@ import { LayoutEngine } from './layout_engine.ts';
 import { LayoutScheduler } from './layout_scheduler.ts';
 import { LayoutSpec } from './layout_spec.ts';
 import { PaintSpec } from './paint_spec.ts';
+import { SectionLayouter } from './section_layouter.ts';
 
 setUpSkia();
 beforeAll(() => appFonts().load(appFonts().planLabel('A').files));
@@ -111,4 +113,46 @@ test('dropping everything ends the waiting of all, also of those who lay out asi
   engine.invalidateAll();
   expect((await shown).complete).toBe(false);
   expect([await aside, await stillPreparing]).toEqual([undefined, undefined]);
+});
+
+test('a long table leaves room for frames, takes the colours that came meanwhile, and can be given up', async () => {
+  const model = BookDocument.open(testBook([`<table>${'<tr><td>a</td><td>b</td></tr>'.repeat(40)}</table>`])).section(
+    0,
+  );
+  const laidOut = engine.ensureLaidOut(0, model, specOf(18), 'normal');
+  const repaintBlock = vi.spyOn(SectionLayouter.prototype, 'repaintBlock');
+  // Its rows are measured by now, and some of them set.
+  for (let i = 0; i < 9; i++) frame!();
+  expect(engine.layoutOf(0)!.blocks).toEqual([]);
+  engine.paintSpec = PaintSpec.fromTheme('night', 1);
+  runFrames();
+  const [table] = (await laidOut).blocks;
+  expect(table!.table!.rows).toHaveLength(40);
+  expect(repaintBlock.mock.calls[0]![0]).toBe(table);
+  repaintBlock.mockRestore();
+
+  void engine.ensureLaidOut(0, model, specOf(20), 'normal');
+  for (let i = 0; i < 9; i++) frame!();
+  engine.invalidateAll();
+});
+
+test.each([
+  ['a place', { section: 0, block: 290, offset: 0 }],
+  ['a page', 125],
+  ['the end', undefined],
+])('on the way to %s far into a chapter few paragraphs are set, and the pages are the same', async (_, goal) => {
+  const model = BookDocument.open(testBook([`<p>${words}</p>`.repeat(300)])).section(0);
+  const handle = vi.spyOn(Paragraph.prototype, 'handle', 'get');
+  const layOut = async (priority: 'urgent' | 'normal') => {
+    handle.mockClear();
+    const laidOut = engine.ensureLaidOut(0, model, specOf(18), priority, { until: goal });
+    runFrames();
+    const starts = (await laidOut).pages.map(({ start }) => start);
+    engine.invalidateAll();
+    return { starts, set: new Set(handle.mock.contexts).size };
+  };
+  const [awaited, unhurried] = [await layOut('urgent'), await layOut('normal')];
+  handle.mockRestore();
+  expect(awaited.starts).toEqual(unhurried.starts);
+  expect(awaited.set).toBeLessThan(unhurried.set / 3);
 });

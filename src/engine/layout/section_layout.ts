@@ -57,8 +57,16 @@ export class SectionLayout {
     return this._complete;
   }
 
-  /** Lays out one block at each step. `paint` is asked before each, as the colours may change meanwhile. */
-  *steps(model: SectionModel, resources: SectionResources, paint: () => PaintSpec): Generator<void, void> {
+  /**
+   * Lays out one block, or a table's row, at each step. `paint` is asked before each, as the colours may change
+   * meanwhile. Blocks that are only `onTheWay` to a far place are laid out like those aside.
+   */
+  *steps(
+    model: SectionModel,
+    resources: SectionResources,
+    paint: () => PaintSpec,
+    onTheWay: () => boolean = () => false,
+  ): Generator<void, void> {
     this._resources = resources;
     let colors = paint();
     let layouter = this._layouter(colors);
@@ -69,8 +77,10 @@ export class SectionLayout {
           colors = paint();
           layouter = this._layouter(colors);
         }
+        layouter.isQuick = this._isAside || onTheWay();
         if (index % blocksAhead === 0) layouter.lookAhead(model.boxes.slice(index, index + blocksAhead));
-        const block = layOutOrSkip(layouter, box, index);
+        const block = yield* layOutOrSkip(layouter, box, index);
+        if (colors !== paint()) this._layouter(paint()).repaintBlock(block);
         this._blocks.push(block);
         paginator.addBlock(block);
         this._flowHeight = paginator.flowHeight;
@@ -104,14 +114,14 @@ export class SectionLayout {
 
   private _layouter(paint: PaintSpec): SectionLayouter {
     const { imageSizes, fonts } = this._resources!;
-    return new SectionLayouter(this.spec, paint, imageSizes, fonts, this._isAside);
+    return new SectionLayouter(this.spec, paint, imageSizes, fonts);
   }
 }
 
 /** A block that can't be laid out takes no room; the section goes on. */
-function layOutOrSkip(layouter: SectionLayouter, box: BlockBox, index: number): BlockLayout {
+function* layOutOrSkip(layouter: SectionLayouter, box: BlockBox, index: number): Generator<void, BlockLayout> {
   try {
-    return layouter.layoutBlock(box, index);
+    return yield* layouter.layoutBlock(box, index);
   } catch (error) {
     debugLog(`Block ${index} was left out: ${describeError(error)}`);
     return new BlockLayout(box, index, { height: 0 });

@@ -24,41 +24,32 @@ const leastJustifiedLines = 3;
 
 /** Breaks one block at a time into lines. Knows nothing of pages. */
 export class SectionLayouter {
+  /** For texts of which only the lines count, for now: they are found faster, and drawn more slowly. */
+  isQuick = false;
   private readonly _spec: LayoutSpec;
   private readonly _paint: PaintSpec;
   private readonly _imageSizes: ReadonlyMap<string, Size>;
   private readonly _fonts: SectionFonts;
-  private readonly _isAside: boolean;
   /** Paragraphs of one kind share their styles. */
   private readonly _looks = new Map<string, ParagraphLook>();
 
-  /**
-   * `imageSizes` are pixels by archive path. The fonts that the section needs must be loaded.
-   * `isAside` is for texts of which only the lines count.
-   */
-  constructor(
-    spec: LayoutSpec,
-    paint: PaintSpec,
-    imageSizes: ReadonlyMap<string, Size>,
-    fonts: SectionFonts,
-    isAside = false,
-  ) {
+  /** `imageSizes` are pixels by archive path. The fonts that the section needs must be loaded. */
+  constructor(spec: LayoutSpec, paint: PaintSpec, imageSizes: ReadonlyMap<string, Size>, fonts: SectionFonts) {
     this._spec = spec;
     this._paint = paint;
     this._imageSizes = imageSizes;
     this._fonts = fonts;
-    this._isAside = isAside;
   }
 
-  /** The caller owns the result and disposes it. */
-  layoutBlock(box: BlockBox, index: number): BlockLayout {
+  /** The caller owns the result and disposes it. Only a table takes several steps. */
+  *layoutBlock(box: BlockBox, index: number): Generator<void, BlockLayout> {
     switch (box.kind) {
       case 'paragraph':
         return this.layoutParagraph(box, index, this.contentWidthOf(box));
       case 'image':
         return this._layoutImage(box, index);
       case 'table':
-        return layOutTable(this, box, index, this.contentWidthOf(box), this._spec.lineHeight);
+        return yield* layOutTable(this, box, index, this.contentWidthOf(box), this._spec.lineHeight);
       case 'rule':
         return new BlockLayout(box, index, { height: 1 });
       case 'pageBreak':
@@ -66,9 +57,9 @@ export class SectionLayouter {
     }
   }
 
-  /** Makes ready for the next blocks of a text that is laid out aside. */
+  /** Makes ready for the next blocks of a text that is laid out quickly. */
   lookAhead(boxes: readonly BlockBox[]): void {
-    if (!this._isAside) return;
+    if (!this.isQuick) return;
     const setting = { width: this._spec.contentWidth, align: 'start' } as const;
     try {
       const paragraphs = boxes.filter((box) => box.kind === 'paragraph');
@@ -139,7 +130,7 @@ export class SectionLayouter {
 
   private _setParagraph(box: ParagraphBox, index: number, setting: ParagraphSetting): BlockLayout {
     const { style, content } = this._prepare(box, setting);
-    const paragraph = new Paragraph(this._fonts.book, style, content.pieces, setting.width, this._isAside);
+    const paragraph = new Paragraph(this._fonts.book, style, content.pieces, setting.width, this.isQuick);
     const { padding } = box.style;
     return new BlockLayout(box, index, {
       height: padding.top + paragraph.height + padding.bottom,

@@ -3,22 +3,23 @@ import type { TableBox } from '../box/boxes.ts';
 import { BlockLayout, type CellPlacement, type TableRowLayout } from './block_layout.ts';
 import type { SectionLayouter } from './section_layouter.ts';
 
-/** Lays a table out as a grid as wide as its room. Between two columns an em stays free. */
-export function layOutTable(
+/** Lays a table out as a grid as wide as its room, pausing after each row. Between two columns an em stays free. */
+export function* layOutTable(
   layouter: SectionLayouter,
   table: TableBox,
   index: number,
   width: number,
   lineHeight: number,
-): BlockLayout {
+): Generator<void, BlockLayout> {
   const em = layouter.blockFontSize(table);
-  const widths = columnWidths(layouter, table, width, em);
+  const widths = yield* columnWidths(layouter, table, width, em);
   const edges = [0];
   for (const each of widths) edges.push(edges.at(-1)! + each);
 
   const { padding } = table.style;
   let top = padding.top;
-  const rows = table.rows.map((row): TableRowLayout => {
+  const rows: TableRowLayout[] = [];
+  for (const row of table.rows) {
     const cells = row.cells.map(({ column, colspan, content }): CellPlacement => {
       const inner = content.style.padding;
       const left = edges[column] ?? 0;
@@ -28,14 +29,16 @@ export function layOutTable(
       const layout = layouter.layoutParagraph(content, index, room, 'start');
       // The grid places the text itself, so the cell's padding is no part of it.
       layout.height = layout.paragraph!.height;
+      // Nobody disposes the cells of a table that is given up half way.
+      layout.paragraph!.release();
       return { left: left + inner.left, top: top + inner.top, width: room, layout };
     });
     const bottoms = cells.map((cell, i) => cell.top + cell.layout.height + row.cells[i]!.content.style.padding.bottom);
     const height = Math.max(0, ...bottoms.map((bottom) => bottom - top)) || em * lineHeight;
-    const placed = { top, height, cells };
+    rows.push({ top, height, cells });
     top += height;
-    return placed;
-  });
+    yield;
+  }
   return new BlockLayout(table, index, { height: top + padding.bottom, table: { rows } });
 }
 
@@ -43,7 +46,12 @@ export function layOutTable(
  * Columns share the width in proportion to their longest lines; none gets less than half an even share.
  * Where that would break words, each column first gets its longest word, or its share of them.
  */
-function columnWidths(layouter: SectionLayouter, table: TableBox, width: number, em: number): readonly number[] {
+function* columnWidths(
+  layouter: SectionLayouter,
+  table: TableBox,
+  width: number,
+  em: number,
+): Generator<void, readonly number[]> {
   const count = Math.max(1, table.columnCount);
   const lines = Array.from({ length: count }, () => width / count / 2);
   const words = Array.from({ length: count }, () => 0);
@@ -56,6 +64,7 @@ function columnWidths(layouter: SectionLayouter, table: TableBox, width: number,
       words[column] = Math.max(words[column]!, Math.ceil(word) + around + (column < count - 1 ? em : 0));
       lines[column] = Math.max(lines[column]!, line + around + em);
     }
+    yield;
   }
   const shared = share(width, lines);
   if (shared.every((each, i) => each >= words[i]!)) return shared;

@@ -65,10 +65,19 @@ export function paintFragmentMarks(
   ranges: readonly BlockRange[],
   spec: PaintSpec,
 ): void {
-  const { block, offset, rect } = fragment;
+  const { block, offset, rect, firstLine, lastLine } = fragment;
+  for (const row of block.table?.rows.slice(firstLine, lastLine + 1) ?? []) {
+    for (const { left, top, layout } of row.cells) {
+      const own = ranges.filter(({ cell }) => cell === layout.box.leaf);
+      if (own.length === 0) continue;
+      const origin = { x: offset.x + left, y: offset.y + top };
+      const cell = { block: layout, firstLine: 0, lastLine: layout.lines.length - 1, offset: origin, rect };
+      paintFragmentMarks(canvas, cell, own, spec);
+    }
+  }
   const { paragraph, lines, textMap } = block;
-  const first = lines[fragment.firstLine];
-  const last = lines[fragment.lastLine];
+  const first = lines[firstLine];
+  const last = lines[lastLine];
   if (!paragraph || !first || !last) return;
   const dashes: number[] = [];
   for (const range of ranges) {

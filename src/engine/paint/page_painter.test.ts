@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { rect } from '../../common/geometry.ts';
 import { appFonts } from '../../skia/app_fonts.ts';
 import { Paragraph } from '../../skia/paragraph.ts';
@@ -139,4 +139,11 @@ test('a header waits for its letters instead of showing boxes', async () => {
   expect(inkedRows(paint())).toEqual([]);
   await cameOnce;
   expect(inkedRows(paint())).toHaveLength(1);
+});
+
+test('a header whose letters are there plans its fonts once', () => {
+  const planLabel = vi.spyOn(appFonts(), 'planLabel');
+  new SmallText().layOut('One', { size: 10, color: spec.textColor, align: 'left', maxLines: 1 }, 100)!.dispose();
+  expect(planLabel).toHaveBeenCalledOnce();
+  planLabel.mockRestore();
 });

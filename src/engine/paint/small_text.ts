@@ -36,18 +36,8 @@ export class SmallText {
 
   /** Undefined while letters are still being fetched: better no header than boxes. The caller disposes the text. */
   layOut(text: string, style: SmallTextStyle, width: number): Paragraph | undefined {
-    // A book with fonts of its own may lack even numbers, which the app always has.
-    const choices = [this.fonts, appFonts()].flatMap((fonts) =>
-      kinds.map((names) => {
-        const plan = fonts.planLabel(text, this._language, names);
-        return { fonts, names, plan, missing: fonts.missingOf(plan) };
-      }),
-    );
-    const ready = choices.find(({ missing }) => missing.length === 0);
-    if (!ready) {
-      void this._fetch(choices[0]!.missing);
-      return undefined;
-    }
+    const ready = this._readyFonts(text);
+    if (!ready) return undefined;
     const families = ready.plan.familiesFor(ready.names, eastAsian.test(text));
     const letters = { families, size: style.size, color: style.color };
     return new Paragraph(
@@ -63,6 +53,22 @@ export class SmallText {
       [{ text, style: letters }],
       width,
     );
+  }
+
+  /** Where none are there, the best ones are fetched. */
+  private _readyFonts(text: string) {
+    let wanted: readonly FontFile[] | undefined;
+    // A book with fonts of its own may lack even numbers, which the app always has.
+    for (const fonts of [this.fonts, appFonts()]) {
+      for (const names of kinds) {
+        const plan = fonts.planLabel(text, this._language, names);
+        const missing = fonts.missingOf(plan);
+        if (missing.length === 0) return { fonts, names, plan };
+        wanted ??= missing;
+      }
+    }
+    void this._fetch(wanted!);
+    return undefined;
   }
 
   private async _fetch(files: readonly FontFile[]): Promise<void> {

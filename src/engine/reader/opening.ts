@@ -73,7 +73,7 @@ async function goToPlace(session: ReadingSession, place: OpeningPlace, isCurrent
   const { navigation, sections, book } = session;
   const { initialCfi, initialFraction } = place;
   const cfi = Cfi.tryParse(initialCfi);
-  if (cfi && (await navigation.goToCfi(initialCfi))) return;
+  if (cfi && (await navigation.goToCfi(initialCfi, { keep: true }))) return;
   const isFraction = Number.isFinite(initialFraction) && initialFraction > 0;
   if (isFraction && isCurrent() && (await navigation.goToFraction(initialFraction))) return;
 

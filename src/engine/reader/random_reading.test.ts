@@ -20,6 +20,9 @@ const books = [
 /** None of these leads the reader elsewhere. */
 const changes = ['resize', 'insets', 'font', 'indent', 'theme', 'mode', 'layout', 'mark', 'prepare'];
 
+/** Other walks now and then: `SEED=600 npx vitest run random_reading`. */
+const firstSeed = Number(process.env['SEED'] ?? 1);
+
 /** The same numbers for the same seed. */
 function randomOf(seed: number): () => number {
   let state = seed;
@@ -32,7 +35,7 @@ function randomOf(seed: number): () => number {
 test.skipIf(!corpus).each(books)(
   'a hundred and thirty random things in %s',
   async (book) => {
-    const random = randomOf(books.indexOf(book) + 1);
+    const random = randomOf(firstSeed + books.indexOf(book));
     const pick = <T>(from: readonly T[]): T => from[Math.floor(random() * from.length)]!;
     const reader = new TestReader();
     const { engine } = reader;

@@ -1,8 +1,9 @@
 import { unzipSync, zipSync } from 'fflate';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { corpus, corpusBook } from '../../../tools/corpus.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
+import { PagePainter } from '../paint/page_painter.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
 import { testBook } from '../worker/testing/test_book.ts';
 import { WholeBookPagesCache } from './caches/whole_book_pages_cache.ts';
@@ -206,6 +207,8 @@ test('text in tables is reached on the page that shows its row', async () => {
   const page = engine.pageIndex;
   expect([page > 0, reader.text.includes('row60b')]).toEqual([true, true]);
   // The page begins inside the table and is found again by its own position.
+  await engine.prev();
+  await engine.next();
   const { cfi } = engine.lastLocation!;
   await engine.goToFraction(0);
   expect(engine.isCfiVisible(cfi)).toBe(false);
@@ -395,4 +398,59 @@ test('a place that is told again with its numbers is the same place; in another 
   await reader.settle();
   await engine.next();
   expect(locations.map((each, i) => isSamePlace(locations[i - 1], each))).toEqual([false, true, false, false]);
+});
+
+test('the saved place stays where it is, in whatever shapes the book is opened by turns', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  const book = testBook([chapter('a', 40)]);
+  await reader.open(book, { initialFraction: 0.7 });
+  const { cfi } = engine.lastLocation!;
+  for (const shape of [tablet, { width: 844, height: 390 }]) {
+    engine.close();
+    engine.attachViewport(shape, 1);
+    await reader.open(book, { initialCfi: cfi });
+    expect([engine.lastLocation!.cfi, reader.missingAt(cfi)]).toEqual([cfi, undefined]);
+  }
+});
+
+test('the place told of scrolled text is on view, however little of a line is left above it', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  engine.applySettings(new ReaderSettings({ pageMode: 'scroll' }));
+  await reader.open(testBook([chapter('a', 10)]));
+  for (let offset = 0; offset < 400; offset += 0.7) {
+    engine.scrollTo(offset);
+    expect(engine.isCfiVisible(engine.presentLocation!.cfi), `at ${offset}`).toBe(true);
+  }
+});
+
+test('of several chapters in a file, the one that the reader is in is told and stands above the page', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  const contents = [
+    ['One', '0.xhtml'],
+    ['Two', '0.xhtml#ap10'],
+    ['', '0.xhtml#ap20'],
+    ['Three', '0.xhtml#ap30'],
+    ['Four', '2.xhtml#none'],
+  ] as const;
+  await reader.open(testBook([chapter('a', 40), chapter('b', 9), chapter('c', 9)], contents));
+  const paint = vi.spyOn(PagePainter.prototype, 'paint');
+  const cases = [
+    ['0.xhtml#ap5', 0, 'One', 'One'],
+    // It begins in the middle of its page.
+    ['0.xhtml#ap10', 1, 'Two', 'One'],
+    ['0.xhtml#ap15', 1, 'Two', 'Two'],
+    ['0.xhtml#ap25', 2, undefined, 'Two'],
+    ['1.xhtml#bp5', 3, 'Three', 'Three'],
+    ['2.xhtml#cp5', 4, 'Four', 'Four'],
+  ] as const;
+  for (const [href, ...expected] of cases) {
+    await engine.goToHref(href);
+    const { tocId, chapterTitle } = engine.lastLocation!;
+    const header = paint.mock.calls.findLast(([page]) => page.fragments === engine.currentPage!.fragments)![4];
+    expect([tocId, chapterTitle, header], href).toEqual(expected);
+  }
+  paint.mockRestore();
 });

@@ -73,7 +73,7 @@ export class ReaderEngine {
     );
     this._settings = new ViewSettings(this._context, () => this._session);
     this._context.scheduler.isTurning = () => this.turnInProgress;
-    this._context.scheduler.isBlank = () => !this.ready.value;
+    this._context.scheduler.isBlank = () => !this.ready.value || this._session?.relayout.isRunning === true;
   }
 
   // Opening and closing

@@ -3,6 +3,7 @@ import { AutoPaging } from './auto/auto_paging.ts';
 import { afterFrame } from './context/after_frame.ts';
 import type { EngineContext } from './context/engine_context.ts';
 import type { OpenBook } from './context/open_book.ts';
+import type { SessionCalls } from './context/session_calls.ts';
 import { AnnotationMarks } from './pages/annotation_marks.ts';
 import { Movement } from './pages/movement.ts';
 import { Navigation } from './pages/navigation.ts';
@@ -47,37 +48,43 @@ export class ReadingSession {
   private readonly _images: SectionImages;
 
   constructor(context: EngineContext, book: OpenBook, turnPage: () => Promise<boolean>) {
-    const arrived = () => this._arrived();
+    const isOpen = context.generations.sameBook();
+    const calls: SessionCalls = {
+      arrived: () => this._arrived(),
+      settled: () => this._settled(),
+      report: () => this.reporter.report(),
+      repaint: (section) => {
+        if (isOpen()) this.repaint(section);
+      },
+      turnPage,
+      scrollByItself: (scrollsByItself) => this.relayout.change(context.geometry.value.copyWith({ scrollsByItself })),
+    };
     this._context = context;
     this.book = book;
-    this.sections = new Sections(context, book);
-    this.position = new Position(context, this.sections);
-    const { sections, position } = this;
+
+    const sections = (this.sections = new Sections(context, book));
+    const position = (this.position = new Position(context, sections));
+    this._images = new SectionImages(context, book, sections, position, calls);
+
     this.tocPages = new TocPages(context, book, sections);
-    this.count = new WholeBookCount(context, book, sections, this.tocPages, () => this.repaint());
-    const { count } = this;
+    const count = (this.count = new WholeBookCount(context, book, sections, this.tocPages, calls));
+    this.locations = new LocationTable(context, book, calls);
+    this.reporter = new LocationReporter(context, book, sections, position, this.locations);
+    this.search = new BookSearch(context, book);
+
     const walk = new PageWalk(context, sections, (section) => count.pagesIn(section));
     this.marks = new AnnotationMarks(sections);
-    const isOpen = context.generations.sameBook();
-    const painting = new PagePainting(context, book, sections, this.marks, count, () => {
-      if (isOpen()) this.repaint();
-    });
+    const painting = new PagePainting(context, book, sections, this.marks, count, calls);
     this.pictures = new PagePictures(context, sections, position, walk, painting);
     this.window = new PageWindow(context, sections, position, walk, this.pictures);
-    this.navigation = new Navigation(context, book, sections, position, count, arrived);
-    this.relayout = new Relayout(context, book, sections, position, this.pictures, this.navigation, arrived);
-    const settled = () => this._settled();
-    this.movement = new Movement(context, sections, position, this.window, this.relayout, arrived, settled);
-    this.locations = new LocationTable(context, book, () => this.reporter.report());
-    this.reporter = new LocationReporter(context, book, sections, position, this.locations);
+    this.navigation = new Navigation(context, book, sections, position, count, calls);
+    this.relayout = new Relayout(context, book, sections, position, this.pictures, this.navigation, calls);
+    this.movement = new Movement(context, sections, position, this.window, this.relayout, calls);
+
     this.text = new VisibleText(context, book, sections, position, walk);
     this.flashes = new TextFlashes(context, book, sections, this.navigation, this.text);
     this.bookmarks = new Bookmarks(book, sections, this.navigation, count, this.text);
-    this.search = new BookSearch(context, book);
-    this.autoPaging = new AutoPaging(context, position, this.movement, this.text, turnPage, (scrollsByItself) => {
-      this.relayout.change(context.geometry.value.copyWith({ scrollsByItself }));
-    });
-    this._images = new SectionImages(context, book, sections, position, (section) => this.repaint(section));
+    this.autoPaging = new AutoPaging(context, position, this.movement, this.text, calls);
   }
 
   /** The first page is painted: shows it, and starts what a book does for itself. */

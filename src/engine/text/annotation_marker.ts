@@ -1,4 +1,4 @@
-import type { BlockBox, InlineText, ParagraphBox } from '../box/boxes.ts';
+import type { BlockBox, InlineText, ParagraphBox, TableBox } from '../box/boxes.ts';
 import type { Cfi, CfiStep } from '../cfi/cfi.ts';
 import { rawOffsetAt, type TextPoint } from '../cfi/position_in_doc.ts';
 import { childAt, descendants, type RDocument, type RNode, type RText } from '../dom/node_tree.ts';
@@ -7,6 +7,8 @@ import { childAt, descendants, type RDocument, type RNode, type RText } from '..
 export interface BlockRange {
   readonly start: number;
   readonly end: number;
+  /** In a table, the leaf of the cell whose text it is. */
+  readonly cell?: number | undefined;
 }
 
 /** By block index: sorted, and joined where they touch. */
@@ -40,10 +42,14 @@ export class AnnotationMarker {
       .filter((range) => range !== undefined);
     if (ranges.length === 0) return marks;
 
+    const coveredIn = (box: ParagraphBox) => AnnotationMarker.mergeRanges(coveredText(box, ordinals, ranges));
+    const coveredInCells = ({ rows }: TableBox) =>
+      rows
+        .flatMap(({ cells }) => cells)
+        .flatMap(({ content }) => coveredIn(content).map((range) => ({ ...range, cell: content.leaf })));
     for (const { index, box } of layout.blocks) {
-      if (box.kind !== 'paragraph') continue;
-      const covered = coveredText(box, ordinals, ranges);
-      if (covered.length > 0) marks.set(index, AnnotationMarker.mergeRanges(covered));
+      const covered = box.kind === 'paragraph' ? coveredIn(box) : box.kind === 'table' ? coveredInCells(box) : [];
+      if (covered.length > 0) marks.set(index, covered);
     }
     return marks;
   }

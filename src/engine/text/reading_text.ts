@@ -7,6 +7,7 @@ export interface TextRange {
   readonly end: number;
 }
 
+const longestSentence = 4000;
 /** Soft hyphens and the signs that only order text of two directions. */
 const invisible = /[\u00ad\u2066-\u2069]/;
 /** Marks belong to the letter they stand on. */
@@ -22,28 +23,38 @@ export class ReadingText {
   private readonly _starts: readonly number[];
   private readonly _ends: readonly number[];
 
-  constructor(paragraph: ParagraphBox) {
+  /** `within` is the range of the block's text to read. */
+  constructor(paragraph: ParagraphBox, within: TextRange = { start: 0, end: Infinity }) {
     const starts: number[] = [];
     const ends: number[] = [];
     let text = '';
     let offset = 0;
     for (const item of paragraph.items) {
+      if (offset > within.end) break;
       if (item.kind !== 'text') {
+        if (offset < within.start) continue;
         text += ' ';
         starts.push(offset);
         ends.push(offset);
         continue;
       }
-      for (let i = 0; i < item.text.length; i++, offset++) {
+      const end = Math.min(item.text.length, within.end - offset);
+      for (let i = Math.max(0, within.start - offset); i < end; i++) {
         if (invisible.test(item.text[i]!)) continue;
         text += item.text[i];
-        starts.push(offset);
-        ends.push(offset + 1);
+        starts.push(offset + i);
+        ends.push(offset + i + 1);
       }
+      offset += item.text.length;
     }
     this.text = text;
     this._starts = starts;
     this._ends = ends;
+  }
+
+  /** A range of the block's text with as much on either side as a sentence may take: some books are one paragraph. */
+  static around(paragraph: ParagraphBox, { start, end }: TextRange): ReadingText {
+    return new ReadingText(paragraph, { start: start - longestSentence, end: end + longestSentence });
   }
 
   /** The first character at or after an offset of the block's text. */

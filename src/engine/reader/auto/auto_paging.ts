@@ -1,5 +1,6 @@
 import { marginHorizontal } from '../../settings/reader_options.ts';
 import type { EngineContext } from '../context/engine_context.ts';
+import type { SessionCalls } from '../context/session_calls.ts';
 import type { Movement } from '../pages/movement.ts';
 import type { Position } from '../place/position.ts';
 import type { VisibleText } from '../text/visible_text.ts';
@@ -17,14 +18,12 @@ export class AutoPaging {
     private readonly _position: Position,
     private readonly _movement: Movement,
     private readonly _text: VisibleText,
-    turnPage: () => Promise<boolean>,
-    /** Shows the text as a flow, or as pages again. */
-    private readonly _scrollByItself: (scrolls: boolean) => void,
+    private readonly _calls: SessionCalls,
   ) {
     const { autoPageGuide, autoPageProgress, geometry } = _context;
     this._pager = new AutoPager(
       {
-        turnPage,
+        turnPage: () => _calls.turnPage(),
         pageLineRects: () => this._text.lineRects,
         showGuide: (guide) => (autoPageGuide.value = guide),
         viewportSize: () => geometry.value.viewportSize ?? { width: 0, height: 0 },
@@ -49,7 +48,7 @@ export class AutoPaging {
 
   /** Starts a run, or changes the one under way. */
   run(config: AutoPageConfig, isHeld: boolean): void {
-    this._scrollByItself(config.direction === 'vertical');
+    this._calls.scrollByItself(config.direction === 'vertical');
     this._pager.update(config, this._context.geometry.value.flowing);
     this.hold(isHeld);
     this._context.pagesChanged();
@@ -74,7 +73,7 @@ export class AutoPaging {
   }
 
   private _stopped(): void {
-    this._scrollByItself(false);
+    this._calls.scrollByItself(false);
     this._context.pagesChanged();
     this._context.events.emit({ kind: 'autoPageStopped' });
   }

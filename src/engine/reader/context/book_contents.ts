@@ -1,30 +1,73 @@
 import type { BookInfo, TocEntry } from '../../book/book_info.ts';
-import { chapterOf, tocSections } from '../../worker/chapters.ts';
+import { elementOfFragment, splitHref } from '../../dom/links.ts';
+import { tocSections } from '../../worker/chapters.ts';
+import type { SectionModel } from '../../worker/section_model.ts';
+import { placeOfTarget, type ReadingPlace } from './reading_place.ts';
 
-/** A book's contents by the sections that its entries lead to. */
+interface ChapterStart {
+  readonly entry: TocEntry;
+  readonly place: ReadingPlace;
+}
+
+const top: ReadingPlace = { leaf: 0, offset: 0 };
+
+/** A book's contents by the places that its entries lead to. One file may hold many chapters, or part of one. */
 export class BookContents {
   readonly entries: readonly TocEntry[];
   /** Spine index of each entry; -1 for one that leads to no section. */
   readonly sections: readonly number[];
-  private readonly _named: readonly TocEntry[];
-  private readonly _namedSections: readonly number[];
+  private readonly _starts = new WeakMap<SectionModel, readonly ChapterStart[]>();
 
   constructor(info: BookInfo) {
-    const sections = tocSections(info);
-    const isNamed = (i: number) => info.toc[i]!.label.trim() !== '';
     this.entries = info.toc;
-    this.sections = sections;
-    this._named = info.toc.filter((_, i) => isNamed(i));
-    this._namedSections = sections.filter((_, i) => isNamed(i));
+    this.sections = tocSections(info);
   }
 
-  /** The entry that a section falls under. */
-  entryOf(section: number): TocEntry | undefined {
-    return chapterOf(this.entries, this.sections, section);
+  /** The last entry at or before the place; of several at one place the deepest. */
+  entryAt(model: SectionModel, place = top): TocEntry | undefined {
+    return this._lastAt(model, place, () => true);
   }
 
-  /** What stands above a section's pages. An entry without a name leaves the one before it. */
-  chapterLabel(section: number): string | undefined {
-    return chapterOf(this._named, this._namedSections, section)?.label.trim();
+  /** What stands above a page that begins at the place. An entry without a name leaves the one before it. */
+  labelAt(model: SectionModel, place: ReadingPlace): string | undefined {
+    return this._lastAt(model, place, ({ label }) => label.trim() !== '')?.label.trim();
   }
+
+  private _lastAt(model: SectionModel, at: ReadingPlace, counts: (entry: TocEntry) => boolean): TocEntry | undefined {
+    const own = this._startsIn(model).findLast(({ entry, place }) => counts(entry) && compare(place, at) <= 0);
+    if (own) return own.entry;
+    let before: TocEntry | undefined;
+    let nearest = 0;
+    for (const [i, entry] of this.entries.entries()) {
+      const section = this.sections[i]!;
+      if (section < nearest || section >= model.index || !counts(entry)) continue;
+      before = entry;
+      nearest = section;
+    }
+    return before;
+  }
+
+  /** In the order of the text. */
+  private _startsIn(model: SectionModel): readonly ChapterStart[] {
+    let starts = this._starts.get(model);
+    if (starts) return starts;
+    const entries = this.entries.filter((_, i) => this.sections[i] === model.index);
+    const found = entries.flatMap((entry) => startOf(model, entry) ?? []);
+    // An entry that names nothing in the section leads to its top, and is better than another section's.
+    starts = found.length > 0 ? found : entries.slice(0, 1).map((entry) => ({ entry, place: top }));
+    starts = starts.toSorted((a, b) => compare(a.place, b.place) || a.entry.depth - b.entry.depth);
+    this._starts.set(model, starts);
+    return starts;
+  }
+}
+
+function startOf(model: SectionModel, entry: TocEntry): ChapterStart | undefined {
+  const { fragment } = splitHref(entry.href);
+  if (!fragment) return { entry, place: top };
+  const element = elementOfFragment(model.document, fragment);
+  return element && { entry, place: placeOfTarget(model, element) };
+}
+
+function compare(a: ReadingPlace, b: ReadingPlace): number {
+  return a.leaf - b.leaf || a.offset - b.offset;
 }

@@ -1,4 +1,5 @@
 import type { EngineContext } from '../context/engine_context.ts';
+import type { SessionCalls } from '../context/session_calls.ts';
 import type { Position } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';
 import type { TurnDirection } from '../turn/turn_controller.ts';
@@ -21,8 +22,7 @@ export class Movement {
     private readonly _position: Position,
     private readonly _window: PageWindow,
     private readonly _relayout: Relayout,
-    private readonly _onArrived: () => void,
-    private readonly _onSettled: () => void,
+    private readonly _calls: SessionCalls,
   ) {}
 
   async move(direction: TurnDirection): Promise<boolean> {
@@ -90,13 +90,13 @@ export class Movement {
     if (hitRects.length + flashRects.length > 0) this._context.highlights.clearAll();
     this._context.pagesChanged();
     clearTimeout(this._settle);
-    this._settle = setTimeout(this._onSettled, settleTime);
+    this._settle = setTimeout(() => this._calls.settled(), settleTime);
   }
 
   private _arrive(from: number, to: number, show: () => void): void {
     show();
     this._sections.reportUnreadable(from, to);
-    this._onArrived();
+    this._calls.arrived();
   }
 
   private _stillHere(): () => boolean {

@@ -6,7 +6,8 @@ import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import { sectionAtFraction } from '../place/book_fraction.ts';
 import type { Position } from '../place/position.ts';
-import { placeAtFraction, placeOfTarget, type ReadingPlace } from '../place/reading_place.ts';
+import { placeAtFraction, placeOfTarget, type ReadingPlace } from '../context/reading_place.ts';
+import type { SessionCalls } from '../context/session_calls.ts';
 import type { Sections } from '../place/sections.ts';
 import type { WholeBookCount } from '../tables/whole_book_count.ts';
 
@@ -18,7 +19,7 @@ export class Navigation {
     private readonly _sections: Sections,
     private readonly _position: Position,
     private readonly _count: WholeBookCount,
-    private readonly _onArrived: () => void,
+    private readonly _calls: SessionCalls,
   ) {}
 
   /** The section's first page. Fails when it can't be read. */
@@ -32,11 +33,12 @@ export class Navigation {
     return this._goTo(target.section, (model) => placeAtFraction(model, target.fraction));
   }
 
-  async goToCfi(text: string): Promise<boolean> {
+  /** With `keep` the place itself is told as the reader's, not the start of its page. */
+  async goToCfi(text: string, { keep = false } = {}): Promise<boolean> {
     const cfi = Cfi.tryParse(text);
     const section = cfi && this.sectionOf(cfi);
     if (section === undefined) return false;
-    return this._goTo(section, (model) => this._sections.placeOf(model, cfi!));
+    return this._goTo(section, (model) => this._sections.placeOf(model, cfi!), keep);
   }
 
   /** A link as the hit tester gives it: seen from the archive's root. One without a fragment means the chapter's top. */
@@ -45,10 +47,12 @@ export class Navigation {
     const { path, fragment } = splitHref(href);
     const section = this.sectionAt(path);
     if (section === undefined) return false;
-    return this._goTo(section, (model) => {
+    const placeIn = (model: SectionModel) => {
       const target = fragment ? elementOfFragment(model.document, fragment) : undefined;
       return target && placeOfTarget(model, target);
-    });
+    };
+    // A chapter may begin in the middle of a page: whoever went there is in it, not in the one at the page's top.
+    return this._goTo(section, placeIn, true);
   }
 
   /** Counted from 1 through the whole book. False until the pages are counted. */
@@ -84,10 +88,14 @@ export class Navigation {
   }
 
   /** The top of the section when there is no such place. */
-  private _goTo(section: number, placeIn: (model: SectionModel) => ReadingPlace | undefined): Promise<boolean> {
+  private _goTo(
+    section: number,
+    placeIn: (model: SectionModel) => ReadingPlace | undefined,
+    keep = false,
+  ): Promise<boolean> {
     return this._jump(section, async () => {
       const place = placeIn(await this._sections.loadModel(section));
-      return place ? this.layOutPlace(section, place) : this._layOutPage(section, 0);
+      return place ? this.layOutPlace(section, place, { keep }) : this._layOutPage(section, 0);
     }).catch(() => false);
   }
 
@@ -117,7 +125,7 @@ export class Navigation {
     } while (!sameLayout());
     if (!show) return false;
     show();
-    this._onArrived();
+    this._calls.arrived();
     return true;
   }
 }

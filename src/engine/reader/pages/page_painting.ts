@@ -5,6 +5,8 @@ import { PagePainter } from '../../paint/page_painter.ts';
 import { SmallText } from '../../paint/small_text.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
+import type { SessionCalls } from '../context/session_calls.ts';
+import { firstPlaceOf } from '../place/layout_place.ts';
 import type { PageAddress } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';
 import type { WholeBookCount } from '../tables/whole_book_count.ts';
@@ -20,8 +22,7 @@ export class PagePainting {
     private readonly _sections: Sections,
     private readonly _marks: AnnotationMarks,
     private readonly _count: WholeBookCount,
-    /** A page was painted without its header, whose letters have come since. */
-    private readonly _onLettersCame: () => void,
+    private readonly _calls: SessionCalls,
   ) {}
 
   get rtl(): boolean {
@@ -35,8 +36,13 @@ export class PagePainting {
   paint(address: PageAddress, page: PageLayout): Picture {
     const { paintSpec } = this._context.appearance;
     const marks = this._marks.rangesOf(address.section);
-    const header = this._book.contents.chapterLabel(address.section);
-    return this._painter().paint(page, paintSpec, marks, this._footer(address), header);
+    return this._painter().paint(page, paintSpec, marks, this._footer(address), this._header(address, page));
+  }
+
+  private _header({ section }: PageAddress, { fragments }: PageLayout): string | undefined {
+    const model = this._sections.model(section);
+    const layout = this._sections.layout(section);
+    return model && layout && this._book.contents.labelAt(model, firstPlaceOf(model, layout, fragments));
   }
 
   private _footer(address: PageAddress): string {
@@ -57,7 +63,8 @@ export class PagePainting {
     };
     const { fonts } = this._book.fonts;
     if (this._smallText?.fonts !== fonts) {
-      this._smallText = new SmallText(fonts, this._book.info.language, this._onLettersCame);
+      // A page is painted without its header while the letters are on their way.
+      this._smallText = new SmallText(fonts, this._book.info.language, () => this._calls.repaint());
     }
     return new PagePainter(geometry, this._smallText);
   }

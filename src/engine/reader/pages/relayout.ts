@@ -3,7 +3,8 @@ import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import type { PageGeometry } from '../context/page_geometry.ts';
 import type { Position } from '../place/position.ts';
-import type { ReadingPlace } from '../place/reading_place.ts';
+import type { ReadingPlace } from '../context/reading_place.ts';
+import type { SessionCalls } from '../context/session_calls.ts';
 import type { Sections } from '../place/sections.ts';
 import type { Navigation } from './navigation.ts';
 import type { PagePictures } from './page_pictures.ts';
@@ -20,7 +21,7 @@ export class Relayout {
     private readonly _position: Position,
     private readonly _pictures: PagePictures,
     private readonly _navigation: Navigation,
-    private readonly _onArrived: () => void,
+    private readonly _calls: SessionCalls,
   ) {}
 
   get isRunning(): boolean {
@@ -47,7 +48,7 @@ export class Relayout {
     if (place && before.flowing !== next.flowing && !this._isRunning) {
       this._isRunning = true;
       this._position.showPlace(this._position.section, place, { keep: true });
-      this._onArrived();
+      this._calls.arrived();
     }
     return false;
   }
@@ -87,7 +88,7 @@ export class Relayout {
       const show = await this._navigation.layOutPlace(section, place, { keep: true });
       if (!sameLayout() || !this._isRunning) return;
       show();
-      this._onArrived();
+      this._calls.arrived();
     } catch (error) {
       if (!sameLayout()) return;
       this._isRunning = false;

@@ -3,11 +3,14 @@ import type { BlockLayout } from '../../layout/block_layout.ts';
 import type { PageFragment } from '../../layout/page_layout.ts';
 import type { SectionLayout } from '../../layout/section_layout.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
-import { findShown, placeOfShown, type ReadingPlace, type ShownElement, shownElements } from './reading_place.ts';
-import { textFragmentsOf, textOfLine } from './text_fragments.ts';
-
-/** Scroll offsets come back from the screen rounded: less than this of a line is none of it. */
-const tolerance = 0.5;
+import {
+  findShown,
+  placeOfShown,
+  type ReadingPlace,
+  type ShownElement,
+  shownElements,
+} from '../context/reading_place.ts';
+import { leastOverlap, textFragmentsOf, textOfLine } from './text_fragments.ts';
 
 /** Where a place shows in a laid-out section. */
 interface ShownLine {
@@ -83,7 +86,7 @@ export function firstPlaceOf(
   for (const fragment of texts) {
     const { block, box, offset, rect, firstLine, lastLine } = fragment;
     const first = block.lines.findIndex(
-      ({ baseline, descent }, i) => i >= firstLine && offset.y + baseline + descent > rect.top + tolerance,
+      ({ baseline, descent }, i) => i >= firstLine && offset.y + baseline + descent > rect.top + leastOverlap,
     );
     if (first < 0 || first > lastLine || box.leaf === undefined) continue;
     const { start } = textOfLine(fragment, first);

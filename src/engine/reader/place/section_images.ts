@@ -2,6 +2,7 @@ import type { PicturePlace } from '../../layout/block_layout.ts';
 import type { SectionLayout } from '../../layout/section_layout.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
+import type { SessionCalls } from '../context/session_calls.ts';
 import type { Position } from './position.ts';
 import type { Sections } from './sections.ts';
 
@@ -38,7 +39,7 @@ export class SectionImages {
     private readonly _book: OpenBook,
     private readonly _sections: Sections,
     private readonly _position: Position,
-    private readonly _onArrived: (section: number) => void,
+    private readonly _calls: SessionCalls,
   ) {}
 
   /** For a section that is laid out now, and whenever the reader has moved. */
@@ -66,7 +67,7 @@ export class SectionImages {
         if (!sameLayout() || (!isNear && this._isWanted)) return;
         if (await this._fetchOne(wanted)) arrived.add(wanted.section);
       }
-      if (sameLayout()) for (const section of arrived) this._onArrived(section);
+      if (sameLayout()) for (const section of arrived) this._calls.repaint(section);
     }
   }
 

@@ -1,6 +1,7 @@
 import type { Cfi } from '../../cfi/cfi.ts';
 import { CfiMapper } from '../../cfi/cfi_mapper.ts';
 import type { RDocument } from '../../dom/node_tree.ts';
+import type { LayoutGoal } from '../../layout/layout_engine.ts';
 import type { LayoutPriority } from '../../layout/layout_scheduler.ts';
 import type { LayoutSpec } from '../../layout/layout_spec.ts';
 import type { Anchor } from '../../layout/page_layout.ts';
@@ -10,7 +11,7 @@ import type { SectionModel } from '../../worker/section_model.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import { pageOfPlace } from './layout_place.ts';
-import { blockOfPlace, placeOfPoint, type ReadingPlace } from './reading_place.ts';
+import { blockOfPlace, placeOfPoint, type ReadingPlace } from '../context/reading_place.ts';
 
 export interface LaidOutSection {
   readonly model: SectionModel;
@@ -123,8 +124,7 @@ export class Sections {
       const model = await this.loadModel(section);
       const layout = this.layout(section);
       if (layout && (layout.complete || layout.pages[page])) return { model, layout };
-      const next = layout?.pages.at(-1)?.end ?? endOfBlock(section, 0);
-      const laidOut = await this._layOut(section, next);
+      const laidOut = await this._layOut(section, page);
       if (!sameLayout()) return laidOut;
     }
   }
@@ -204,7 +204,7 @@ export class Sections {
     return both.filter((neighbor) => neighbor !== undefined);
   }
 
-  private async _layOut(section: number, until: Anchor | undefined): Promise<LaidOutSection> {
+  private async _layOut(section: number, until: LayoutGoal | undefined): Promise<LaidOutSection> {
     this._awaited.push(section);
     try {
       const model = await this.loadModel(section);
@@ -214,7 +214,11 @@ export class Sections {
     }
   }
 
-  private async _ensureLaidOut(model: SectionModel, priority: LayoutPriority, until?: Anchor): Promise<SectionLayout> {
+  private async _ensureLaidOut(
+    model: SectionModel,
+    priority: LayoutPriority,
+    until?: LayoutGoal,
+  ): Promise<SectionLayout> {
     // Nobody would give up what a late step lays out for a closed book.
     if (!this._isOpen()) throw new BookWorkerException('disposed', 'worker disposed');
     return this._book.layouts.ensureLaidOut(model.index, model, this.spec, priority, { until });

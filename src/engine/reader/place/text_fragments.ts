@@ -4,8 +4,8 @@ import type { BlockLayout } from '../../layout/block_layout.ts';
 import type { PageFragment } from '../../layout/page_layout.ts';
 import type { TextRange } from '../../text/reading_text.ts';
 
-/** Boxes that share less than this, on either axis, only touch. */
-const leastOverlap = 1;
+/** Boxes that share no more than this, on either axis, only touch; no more of a line on view is none of it. */
+export const leastOverlap = 1;
 
 /** A piece of one paragraph on view: part of a block, or a table's cell. */
 export interface TextFragment {

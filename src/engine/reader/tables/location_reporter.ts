@@ -4,7 +4,7 @@ import type { Location } from '../context/location.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import { fractionOfBook } from '../place/book_fraction.ts';
 import type { Position } from '../place/position.ts';
-import { cfiOfPlace, fractionOfPlace } from '../place/reading_place.ts';
+import { cfiOfPlace, fractionOfPlace } from '../context/reading_place.ts';
 import type { Sections } from '../place/sections.ts';
 import type { LocationTable } from './location_table.ts';
 
@@ -39,8 +39,8 @@ export class LocationReporter {
   private _build(): Location {
     const { section, place } = this._position;
     const { locations } = this._table;
-    const chapter = this._book.contents.entryOf(section);
     const model = this._sections.model(section);
+    const chapter = model && this._book.contents.entryAt(model, place);
     const layout = this._sections.layout(section);
     const known = model && place ? { model, place } : undefined;
     const paged = layout && !this._context.geometry.value.flowing ? layout : undefined;

@@ -2,6 +2,7 @@ import { clamp } from '../../../common/clamp.ts';
 import type { BookLocations } from '../../worker/book_jobs.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
+import type { SessionCalls } from '../context/session_calls.ts';
 
 /** Changes when locations are counted another way. */
 const version = 'engine-v1';
@@ -15,7 +16,7 @@ export class LocationTable {
   constructor(
     private readonly _context: EngineContext,
     private readonly _book: OpenBook,
-    private readonly _onReady: () => void,
+    private readonly _calls: SessionCalls,
   ) {}
 
   get locations(): BookLocations | undefined {
@@ -48,7 +49,7 @@ export class LocationTable {
         ? undefined
         : numbers?.map((number) => (number === undefined ? undefined : clamp((number - 1) / last, 0, 1)));
     this._context.events.emit({ kind: 'locationsReady', locations });
-    this._onReady();
+    this._calls.report();
     return locations;
   }
 }

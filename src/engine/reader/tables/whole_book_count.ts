@@ -2,6 +2,7 @@ import { clamp } from '../../../common/clamp.ts';
 import type { WholeBookPages } from '../caches/whole_book_pages_cache.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
+import type { SessionCalls } from '../context/session_calls.ts';
 import type { PageAddress } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';
 import type { TocPages } from './toc_pages.ts';
@@ -18,7 +19,7 @@ export class WholeBookCount {
     private readonly _book: OpenBook,
     private readonly _sections: Sections,
     private readonly _tocPages: TocPages,
-    private readonly _onCounted: () => void,
+    private readonly _calls: SessionCalls,
   ) {
     this._isOpen = _context.generations.sameBook();
   }
@@ -65,7 +66,7 @@ export class WholeBookCount {
     try {
       for (let isDone = this.pages !== undefined; !isDone && this._isOpen();) {
         isDone = (await this.load()) || (await this._count());
-        if (isDone) this._onCounted();
+        if (isDone) this._calls.repaint();
       }
     } finally {
       this._isCounting = false;

@@ -1,12 +1,9 @@
-import type { TocEntry } from '../../book/book_info.ts';
 import { Cfi } from '../../cfi/cfi.ts';
-import { elementOfFragment, splitHref } from '../../dom/links.ts';
 import type { SectionLayout } from '../../layout/section_layout.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import type { Navigation } from '../pages/navigation.ts';
 import { pageOfPlace } from '../place/layout_place.ts';
-import { placeOfTarget, type ReadingPlace } from '../place/reading_place.ts';
 import type { Sections } from '../place/sections.ts';
 import type { WholeBookCount } from '../tables/whole_book_count.ts';
 import type { VisibleText } from './visible_text.ts';
@@ -35,7 +32,7 @@ export class Bookmarks {
     const describe = (model: SectionModel, layout?: SectionLayout) => {
       const place = this._sections.placeOf(model, cfi!);
       const page = layout && this._count.numberOf({ section, page: pageOfPlace(model, layout, place) });
-      return { page, tocId: this._chapterAt(model, place) };
+      return { page, tocId: this._book.contents.entryAt(model, place)?.id };
     };
     try {
       // Its page has no number before the pages are counted, nor outside the reading order.
@@ -53,35 +50,4 @@ export class Bookmarks {
     const model = section === undefined ? undefined : this._sections.model(section);
     return model !== undefined && this._text.shows(model.index, this._sections.placeOf(model, cfi!));
   }
-
-  /** The last entry at or before the place; of several at one place the deepest. */
-  private _chapterAt(model: SectionModel, place: ReadingPlace): number | undefined {
-    const { entries, sections } = this._book.contents;
-    let chosen: { readonly entry: TocEntry; readonly at: readonly number[] } | undefined;
-    for (const [i, entry] of entries.entries()) {
-      const section = sections[i]!;
-      if (section < 0 || section > model.index) continue;
-      const start = section === model.index ? startOf(model, entry) : { leaf: 0, offset: 0 };
-      if (!start || (section === model.index && compare([start.leaf, start.offset], [place.leaf, place.offset]) > 0)) {
-        continue;
-      }
-      const at = [section, start.leaf, start.offset];
-      const order = chosen ? compare(at, chosen.at) : 1;
-      if (order > 0 || (order === 0 && entry.depth >= chosen!.entry.depth)) chosen = { entry, at };
-    }
-    return chosen?.entry.id;
-  }
-}
-
-/** Undefined when the entry names something that the section doesn't have. */
-function startOf(model: SectionModel, { href }: TocEntry): ReadingPlace | undefined {
-  const { fragment } = splitHref(href);
-  if (!fragment) return { leaf: 0, offset: 0 };
-  const element = elementOfFragment(model.document, fragment);
-  return element && placeOfTarget(model, element);
-}
-
-function compare(a: readonly number[], b: readonly number[]): number {
-  const differs = a.findIndex((each, i) => each !== b[i]);
-  return differs < 0 ? 0 : a[differs]! - b[differs]!;
 }

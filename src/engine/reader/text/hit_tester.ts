@@ -1,5 +1,6 @@
 import { type Offset, type Rect, rectContains } from '../../../common/geometry.ts';
 import { resolveSelectionLanguage } from '../../../common/selection_language.ts';
+import type { Linked } from '../../box/boxes.ts';
 import type { CfiMapper } from '../../cfi/cfi_mapper.ts';
 import { pointInLeaf } from '../../cfi/position_in_doc.ts';
 import type { LeafBlock } from '../../dom/section_text.ts';
@@ -11,12 +12,15 @@ import type { SectionModel } from '../../worker/section_model.ts';
 import type { HitGranularity } from '../context/hit_message.ts';
 import type { ReadingTextRange } from '../context/reading_text_range.ts';
 import { overlaps, rangeBoxes, type TextFragment, textFragmentsOf, textOfLine } from '../place/text_fragments.ts';
+import { picturesOf } from '../place/visible_pictures.ts';
 import { bodyLanguage, contextOf, markedLanguage } from './passage_language.ts';
 
 /** A finger is not exact: so far outside a letter still counts as on it. */
 const touchTolerance = 4;
 /** Footnote marks are small. */
 const linkTolerance = 12;
+/** A mark that is a picture leaves the letters beside it their other half. */
+const pictureTolerance = 8;
 
 export interface HitResult {
   readonly granularity: HitGranularity;
@@ -68,6 +72,8 @@ interface HitTesterOptions {
   readonly bookLanguage: string;
   /** A spread can show two sections. */
   sectionOf(block: BlockLayout): VisibleSection | undefined;
+  /** Whether a link, seen from the archive's root, leads to a section. */
+  isInBook(href: string): boolean;
   /** False once the fragments may be gone. */
   stillShows(): boolean;
 }
@@ -106,7 +112,8 @@ export class HitTester {
       rectContains(grow(each, touchTolerance), point),
     );
     if (!box && granularity !== 'paragraph') return undefined;
-    const reading = new ReadingText(fragment.box);
+    const near = granularity === 'paragraph' ? textOfFragment(fragment) : { start: character, end: character };
+    const reading = ReadingText.around(fragment.box, near);
     const passage = await this._passageAt(fragment, reading, reading.indexOf(character), granularity);
     if (!passage || !this._options.stillShows()) return undefined;
     const { start, end } = reading.blockRange(passage.range);
@@ -127,16 +134,7 @@ export class HitTester {
   }
 
   linkAt(point: Offset): LinkHit | undefined {
-    const spot = this._locate(point);
-    if (!spot) return undefined;
-    const { fragment, caret, character } = spot;
-    // A finger beside a small mark means the mark.
-    for (const at of new Set([character, caret, caret - 1])) {
-      const link = this._linkOf(fragment, at);
-      const boxes = link ? rangeBoxes(fragment, { start: at, end: at + 1 }) : [];
-      if (boxes.some((box) => rectContains(grow(box, linkTolerance), point))) return link;
-    }
-    return undefined;
+    return this._pictureLinkAt(point, 0) ?? this._textLinkAt(point) ?? this._pictureLinkAt(point, pictureTolerance);
   }
 
   /** The nearest place in the text, for dragging the end of a selection. */
@@ -172,7 +170,7 @@ export class HitTester {
     if (rects.length === 0) return undefined;
 
     const readings = parts.map(({ box, range }) => {
-      const reading = new ReadingText(box);
+      const reading = ReadingText.around(box, range);
       return { text: reading.slice(range), context: contextOf(reading, range) };
     });
     const text = readings.map((reading) => reading.text).join('\n');
@@ -223,7 +221,7 @@ export class HitTester {
   languageForRange(block: BlockLayout, start: number, end: number): string | undefined {
     if (block.box.kind !== 'paragraph') return undefined;
     const range = { start, end };
-    const reading = new ReadingText(block.box);
+    const reading = ReadingText.around(block.box, range);
     return resolveSelectionLanguage(this._options.bookLanguage, this._defaultLanguage(block), reading.slice(range), {
       context: contextOf(reading, range),
       localLanguage: markedLanguage(block.box, range),
@@ -270,15 +268,39 @@ export class HitTester {
     return this._fragments.filter((each) => each.block === block).flatMap((each) => rangeBoxes(each, range));
   }
 
+  private _textLinkAt(point: Offset): LinkHit | undefined {
+    const spot = this._locate(point);
+    if (!spot) return undefined;
+    const { fragment, caret, character } = spot;
+    // A finger beside a small mark means the mark.
+    for (const at of new Set([character, caret, caret - 1])) {
+      const link = this._linkOf(fragment, at);
+      const boxes = link ? rangeBoxes(fragment, { start: at, end: at + 1 }) : [];
+      if (boxes.some((box) => rectContains(grow(box, linkTolerance), point))) return link;
+    }
+    return undefined;
+  }
+
+  private _pictureLinkAt(point: Offset, tolerance: number): LinkHit | undefined {
+    for (const { block, picture, rect } of picturesOf(this._options.fragments)) {
+      const link = rectContains(grow(rect, tolerance), point) ? this._linkFrom(block, picture) : undefined;
+      // A picture may fill the page. Were it to swallow taps for a link that leads nowhere, no bars would come.
+      if (link && this._options.isInBook(link.href)) return link;
+    }
+    return undefined;
+  }
+
+  private _linkFrom(block: BlockLayout, { href, isFootnoteRef }: Linked): LinkHit | undefined {
+    if (href === undefined) return undefined;
+    return { href: this._options.sectionOf(block)?.resolveHref(href) ?? href, isFootnote: isFootnoteRef };
+  }
+
   private _linkOf({ block, box }: TextFragment, character: number): LinkHit | undefined {
-    const section = this._options.sectionOf(block);
     let end = 0;
     for (const item of box.items) {
       if (item.kind !== 'text') continue;
       end += item.text.length;
-      if (character >= end || character < 0) continue;
-      if (item.href === undefined) return undefined;
-      return { href: section?.resolveHref(item.href) ?? item.href, isFootnote: item.isFootnoteRef };
+      if (character >= 0 && character < end) return this._linkFrom(block, item);
     }
     return undefined;
   }
@@ -318,10 +340,15 @@ function paragraphOnView(
   const whole = trimRange(text, { start: 0, end: text.length });
   const { firstLine, lastLine, block } = fragment;
   if (firstLine === 0 && lastLine >= block.lines.length - 1) return whole;
-  const start = reading.indexOf(textOfLine(fragment, firstLine).start);
-  const end = reading.indexOf(textOfLine(fragment, lastLine).end);
+  const onView = textOfFragment(fragment);
+  const start = reading.indexOf(onView.start);
+  const end = reading.indexOf(onView.end);
   const shown = sentences.filter((sentence) => sentence.end > start && sentence.start < end);
   return (shown.length > 0 && trimRange(text, { start: shown[0]!.start, end: shown.at(-1)!.end })) || whole;
+}
+
+function textOfFragment(fragment: TextFragment): TextRange {
+  return { start: textOfLine(fragment, fragment.firstLine).start, end: textOfLine(fragment, fragment.lastLine).end };
 }
 
 function leafOf({ model }: VisibleSection, { box }: BlockLayout): LeafBlock | undefined {

@@ -18,9 +18,9 @@ import type { OpenBook } from '../context/open_book.ts';
 import type { PageWalk } from '../pages/page_walk.ts';
 import { flowFragments, lineOfPlace, showsLine } from '../place/layout_place.ts';
 import type { PageAddress, Position } from '../place/position.ts';
-import type { ReadingPlace } from '../place/reading_place.ts';
+import type { ReadingPlace } from '../context/reading_place.ts';
 import type { Sections } from '../place/sections.ts';
-import { rangeBoxes, textFragmentsOf } from '../place/text_fragments.ts';
+import { leastOverlap, rangeBoxes, textFragmentsOf } from '../place/text_fragments.ts';
 import { HitTester, type VisibleSection } from './hit_tester.ts';
 
 /** The text on view, and what lies at a point of it. */
@@ -38,8 +38,7 @@ export class VisibleText {
     const { flowing, layout } = this._context.geometry.value;
     if (flowing) {
       const section = this._sections.layout(this._position.section);
-      const shown = section ? flowFragments(section, this._position.scrollOffset) : [];
-      return shown.filter(({ block }) => block.paragraph ?? block.table);
+      return section ? flowFragments(section, this._position.scrollOffset) : [];
     }
     return this._addresses.flatMap((address, i) => {
       const half = this._book.info.rtl ? 1 - i : i;
@@ -70,6 +69,7 @@ export class VisibleText {
       segmenter: this._context.segmenter,
       bookLanguage: this._book.language,
       sectionOf: (block) => this._sectionOf(block),
+      isInBook: (href) => this._book.info.spine.some((item) => item.href === splitHref(href).path),
       stillShows: this._position.stillShows(),
     });
   }
@@ -105,7 +105,7 @@ export class VisibleText {
     if (this._context.geometry.value.flowing) {
       const { section: present, scrollOffset } = this._position;
       const end = scrollOffset + layout.spec.contentHeight;
-      return section === present && line.bottom > scrollOffset + 1 && line.top < end - 1;
+      return section === present && line.bottom > scrollOffset + leastOverlap && line.top < end - leastOverlap;
     }
     return this._addresses.some(
       (address) => address.section === section && showsLine(layout.pages[address.page]!.fragments, line),

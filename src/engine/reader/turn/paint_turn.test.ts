@@ -115,6 +115,15 @@ test('the leaf of a spread has the next page on its back', () => {
   expect(at(197)).toEqual(grey);
 });
 
+test('the turned part of a leaf casts its shadow onto its own page', () => {
+  // Early in the turn: its edge has not reached the spine.
+  const at = rowAt(1 - 0.85 ** (1 / 3), { mode: 'simulation', direction: 'next', spread: true });
+  const xs = Array.from({ length: 100 }, (_, i) => 100 + i);
+  const edge = xs.find((x) => at(x)[2]! > 0)!;
+  expect(at(100)).toEqual(green);
+  expect(at(edge - 2)[1]).toBeLessThan(250);
+});
+
 test.each<[PageMode, number]>([
   // What comes after the last page lies there: the last page bends away, moves aside or slides off and dims it.
   ['simulation', 0],

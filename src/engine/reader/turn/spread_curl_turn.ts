@@ -53,6 +53,7 @@ export class SpreadCurlTurnPainter {
       y: (point.y / size.height) * image.height,
     });
     const leaf = curlSurface(this.geometry, inView, onImage(current, side), onImage(target, -side));
+    canvas.drawMesh({ ...leaf.front, colors: faceColors(leaf.front, greyColor) }, current);
     if (leaf.back.positions.length > 0) {
       canvas.save();
       canvas.translate(this.spineX - 3 * side, 0);
@@ -60,7 +61,6 @@ export class SpreadCurlTurnPainter {
       paintCurlShadow(canvas, this.geometry, 0.22 * Math.sin(Math.PI * this.geometry.travel));
       canvas.restore();
     }
-    canvas.drawMesh({ ...leaf.front, colors: faceColors(leaf.front, greyColor) }, current);
     canvas.drawMesh({ ...leaf.back, colors: faceColors(leaf.back, greyColor) }, target);
   }
 }

@@ -1,4 +1,4 @@
-import { type Color, withAlpha } from '../../../common/color.ts';
+import { type Color, contrastRatio, withAlpha } from '../../../common/color.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { PaintSpec } from '../../layout/paint_spec.ts';
 import type { HighlightLayer } from '../../paint/highlight_layer.ts';
@@ -7,6 +7,8 @@ import type { ReaderEngine } from '../reader_engine.ts';
 
 /** Yellow is the lightest of them and needs more. */
 const guideStrength: Partial<Record<AutoPageGuideColor, number>> = { yellow: 140 / 255 };
+/** The letters of dark pages are dimmed: at full strength the guide would be nearly as light as they are. */
+const shareOnDark = 0.4;
 
 /** Draws over the text what was hit and where a jump has landed. */
 export function paintHighlightOverlay(canvas: Canvas, highlights: HighlightLayer, spec: PaintSpec): void {
@@ -15,15 +17,19 @@ export function paintHighlightOverlay(canvas: Canvas, highlights: HighlightLayer
   for (const rect of highlights.flashRects) canvas.drawRect(rect, flash);
 }
 
-export function engineGuideColor(engine: ReaderEngine): Color {
+function guideColor(engine: ReaderEngine, share: number): Color {
   const name = engine.autoPageConfig?.guideColor ?? 'none';
   const { color } = autoPageGuideColors[name];
-  return color === undefined ? 0 : withAlpha(color, guideStrength[name] ?? 107 / 255);
+  return color === undefined ? 0 : withAlpha(color, share * (guideStrength[name] ?? 107 / 255));
 }
 
 /** Draws what lies over the text while nothing turns. */
 export function paintMarks(canvas: Canvas, engine: ReaderEngine): void {
   paintHighlightOverlay(canvas, engine.highlights, engine.paintSpec);
   const guide = engine.autoPageGuide.value;
-  if (guide) canvas.drawRect(guide, engineGuideColor(engine));
+  if (!guide) return;
+  const { pageColor } = engine.paintSpec;
+  const isLight = contrastRatio(pageColor, 0xff000000) > contrastRatio(pageColor, 0xffffffff);
+  if (isLight) canvas.tintRect(guide, guideColor(engine, 1), 'multiply');
+  else canvas.tintRect(guide, guideColor(engine, shareOnDark), 'screen');
 }

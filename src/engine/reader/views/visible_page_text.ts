@@ -11,7 +11,7 @@ export function visiblePageText(engine: ReaderEngine): string[] {
       return textFragmentsOf([fragment]).map((text) => {
         const { start } = textOfLine(text, text.firstLine);
         const { end } = textOfLine(text, text.lastLine);
-        return new ReadingText(text.box).slice({ start, end });
+        return ReadingText.around(text.box, { start, end }).slice({ start, end });
       });
     })
     .filter((text) => text.trim() !== '');
