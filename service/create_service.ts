@@ -1,3 +1,4 @@
+import { addAccount } from './calls/account.ts';
 import { addBooks } from './calls/books.ts';
 import { addDictionaryPacks } from './calls/dictionary_packs.ts';
 import { addGuestSignIn } from './calls/guest_sign_in.ts';
@@ -8,7 +9,9 @@ import { addReadingGuide } from './calls/reading_guide.ts';
 import { addReadingRecords } from './calls/reading_records.ts';
 import { addResourceSites } from './calls/resource_sites.ts';
 import { addShelf } from './calls/shelf.ts';
+import { addSignIn } from './calls/sign_in.ts';
 import { addTranslation } from './calls/translation.ts';
+import { addVerification } from './calls/verification.ts';
 import { addVocabulary } from './calls/vocabulary.ts';
 import { LocalService } from './local_service.ts';
 import { ServiceState } from './service_state.ts';
@@ -18,6 +21,9 @@ export function createService(state = new ServiceState()): LocalService {
   const service = new LocalService(state);
   addLegalPages(service);
   addGuestSignIn(service);
+  addVerification(service);
+  addSignIn(service);
+  addAccount(service);
   addBooks(service);
   addShelf(service);
   addProgress(service);

@@ -1,4 +1,5 @@
 import { Accounts } from './accounts.ts';
+import { Attempts } from './attempts.ts';
 import { IdempotentReplies } from './idempotent_replies.ts';
 import { failed } from './replies.ts';
 import { ServiceState } from './service_state.ts';
@@ -33,6 +34,7 @@ interface Registration {
  */
 export class LocalService {
   readonly accounts: Accounts;
+  readonly attempts = new Attempts();
   private readonly _calls: Registration[] = [];
   private readonly _replies: IdempotentReplies;
   private _troubles: { readonly path: string; readonly trouble: Trouble }[] = [];
@@ -56,7 +58,7 @@ export class LocalService {
     this._calls.unshift({ method, pattern: path.split('/'), handler });
   }
 
-  /** Lets something go wrong with the next requests to a path. */
+  /** Lets something go wrong with the next requests to a path; "*" stands for any one part. */
   disturb(path: string, trouble: Trouble, times = 1): void {
     for (let i = 0; i < times; i++) this._troubles.push({ path, trouble });
   }
@@ -76,7 +78,7 @@ export class LocalService {
       if (request.method !== 'GET') this.state.save();
       return reply;
     };
-    const disturbed = this._troubles.findIndex(({ path }) => path === url.pathname);
+    const disturbed = this._troubles.findIndex(({ path }) => match(path.split('/'), url.pathname.split('/')));
     if (disturbed < 0) return answer();
     return this._troubles.splice(disturbed, 1)[0]!.trouble(answer, request);
   };
@@ -97,7 +99,7 @@ function match(pattern: readonly string[], path: readonly string[]): Record<stri
   for (const [index, part] of pattern.entries()) {
     const value = path[index]!;
     if (part.startsWith(':')) params[part.slice(1)] = decodeURIComponent(value);
-    else if (part !== value) return undefined;
+    else if (part !== value && part !== '*') return undefined;
   }
   return params;
 }

@@ -38,7 +38,7 @@ async function main(): Promise<void> {
 
   const startRuntime = async () => {
     const { OnlineRuntime } = await onlineRuntime;
-    return OnlineRuntime.start({ edition: appEdition, storage });
+    return OnlineRuntime.start({ edition: appEdition, storage, consent });
   };
   root.render(
     <AppLanguageHost controller={language}>

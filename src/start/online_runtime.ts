@@ -20,7 +20,9 @@ import { guestData } from '../data/records/guest_data.ts';
 import { HttpResourceSourceRepository } from '../data/resource_sites/resource_source_repository.ts';
 import { SessionManager } from '../data/session/session_manager.ts';
 import { AppSettingsController } from '../data/settings/app_settings_controller.ts';
+import type { PrivacyConsentController } from '../data/settings/privacy_consent_controller.ts';
 import { PromptStore } from '../data/settings/prompt_store.ts';
+import { SignInSetup } from '../data/sign_in/sign_in_setup.ts';
 import { HttpTranslateRepository } from '../data/translate/translate_repository.ts';
 import { HttpVocabRepository } from '../data/vocab/http_vocab_repository.ts';
 import { LocalExcerptStore } from '../data/vocab/local_excerpt_store.ts';
@@ -43,6 +45,7 @@ const firstPage = ShelfPage.load();
 export interface RuntimeOptions {
   readonly edition: AppEdition;
   readonly storage: DeviceStorage;
+  readonly consent: PrivacyConsentController;
 }
 
 /** Builds every service once the agreements are accepted, each after those that it needs, and ends them together. */
@@ -53,7 +56,7 @@ export class OnlineRuntime {
   ) {}
 
   /** Waits for the device only: the app shows without a network. */
-  static async start({ edition, storage }: RuntimeOptions): Promise<OnlineRuntime> {
+  static async start({ edition, storage, consent }: RuntimeOptions): Promise<OnlineRuntime> {
     const { preferences, records, files, secureStorage } = storage;
     const isReader = edition === 'reader';
     const endings = new Endings();
@@ -69,6 +72,8 @@ export class OnlineRuntime {
         deviceName: deviceName(),
       }),
     );
+    const signIn = endings.own(SignInSetup.of(session));
+    signIn.privacyConsent = consent;
     const bookRepository = endings.own(new HttpBookRepository(session, files, !isReader));
     const catalogRepository = endings.own(new HttpCatalogRepository(session, preferences, !isReader));
     const imageCache = new ImageCache(files);

@@ -10,6 +10,7 @@ export interface ServiceError {
 
 const textsByReason: Readonly<Record<string, string>> = {
   credential_local_save_pending: 'Could not save the updated sign-in credentials. Try again.',
+  logout_local_clear_failed: 'You are signed out, but this device could not clear its sign-in data.',
   logout_network_unavailable: 'Connect to the internet to sign out. You are still signed in on this device.',
 };
 

@@ -21,6 +21,9 @@ export interface AuthUser {
   readonly id: string;
   readonly accountType: AccountType;
   readonly phoneVerified: boolean;
+  readonly phoneMask: string | undefined;
+  readonly passwordSet: boolean;
+  readonly providers: readonly string[];
 }
 
 const uuid = /^[0-9a-fA-F]{8}-[0-9a-fA-F]{4}-[0-9a-fA-F]{4}-[0-9a-fA-F]{4}-[0-9a-fA-F]{12}$/;
@@ -45,7 +48,7 @@ export class AuthTokens {
     const reply = asObject(value) ?? {};
     const { session_id: sessionId, access_token: accessToken, token_type: type = 'Bearer' } = reply;
     const outcome = outcomes.find((name) => name === reply['outcome']);
-    const user = readUser(reply['user']);
+    const user = readAuthUser(reply['user']);
     const valid =
       typeof sessionId === 'string' &&
       isAuthUuid(sessionId) &&
@@ -58,16 +61,30 @@ export class AuthTokens {
     return new AuthTokens(sessionId, accessToken, outcome, user, guarded, reply);
   }
 
+  /** The same session with what is known of its account now. Only a sign-in makes an account of a guest. */
+  withUser({ phoneVerified, phoneMask, passwordSet, providers }: AuthUser): AuthTokens {
+    const known = { phone_verified: phoneVerified, phone_mask: phoneMask, password_set: passwordSet, providers };
+    return AuthTokens.fromJson({ ...this._reply, user: { ...asObject(this._reply['user']), ...known } });
+  }
+
   /** The form in which the tokens are kept, in secure storage only. */
   toJson(): JsonObject {
     return this._reply;
   }
 }
 
-function readUser(value: unknown): AuthUser | undefined {
+export function readAuthUser(value: unknown): AuthUser | undefined {
   const user = asObject(value);
   const id = textForm(user?.['id']);
   const accountType = user?.['account_type'];
   if (id === '' || (accountType !== 'guest' && accountType !== 'registered')) return undefined;
-  return { id, accountType, phoneVerified: user?.['phone_verified'] === true };
+  const { phone_mask: mask, providers } = user ?? {};
+  return {
+    id,
+    accountType,
+    phoneVerified: user?.['phone_verified'] === true,
+    phoneMask: typeof mask === 'string' ? mask : undefined,
+    passwordSet: user?.['password_set'] === true,
+    providers: Array.isArray(providers) ? providers.map(textForm) : [],
+  };
 }

@@ -13,6 +13,8 @@ export class ReaderOwners {
   /** The owner of the last account, from which the next start goes on before it has read the tokens. */
   private _current: string;
   private _guest: string;
+  /** The latest guests of the guests' owner. One may be an account by now, although the reply that said so was lost. */
+  private _guestUsers: readonly string[];
   private readonly _accounts: Map<string, string>;
 
   constructor(
@@ -20,7 +22,8 @@ export class ReaderOwners {
     private readonly _over: () => boolean,
   ) {
     const record = asObject(decodeJson(_preferences.getString(recordKey)));
-    const { guest, current } = record ?? {};
+    const { guest, current, guestUsers } = record ?? {};
+    this._guestUsers = Array.isArray(guestUsers) ? guestUsers.filter(isOwner) : [];
     this._guest = isOwner(guest) ? guest : newOwner();
     this._current = isOwner(current) ? current : this._guest;
     const accounts = Object.entries(asObject(record?.['accounts']) ?? {});
@@ -51,19 +54,29 @@ export class ReaderOwners {
   private _ownerOf({ user, outcome }: AuthTokens): string {
     const taken = this._accounts.get(user.id);
     if (taken !== undefined) return taken;
-    if (user.accountType === 'guest') return this._guest;
-    if (outcome !== 'guest_upgraded' && outcome !== 'registered_created') return user.id;
+    const wasGuestHere = this._guestUsers.includes(user.id);
+    if (user.accountType === 'guest') {
+      if (!wasGuestHere) this._rememberGuest(user.id);
+      return this._guest;
+    }
+    if (!wasGuestHere && outcome !== 'guest_upgraded' && outcome !== 'registered_created') return user.id;
     const owner = this._guest;
     this._accounts.set(user.id, owner);
     this._guest = newOwner();
+    this._guestUsers = [];
     this._store();
     return owner;
   }
 
+  private _rememberGuest(userId: string): void {
+    this._guestUsers = [...this._guestUsers, userId].slice(-8);
+    this._store();
+  }
+
   private _store(): void {
     const write = () => {
-      const { _current: current, _guest: guest, _accounts: accounts } = this;
-      const record = { current, guest, accounts: Object.fromEntries(accounts) };
+      const { _current: current, _guest: guest, _guestUsers: guestUsers, _accounts: accounts } = this;
+      const record = { current, guest, guestUsers, accounts: Object.fromEntries(accounts) };
       return this._preferences.set(recordKey, JSON.stringify(record));
     };
     void insist(write, this._over);

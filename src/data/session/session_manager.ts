@@ -13,14 +13,12 @@ import { AccountData } from './account_data.ts';
 import { AuthTokens } from './auth_tokens.ts';
 import { ReaderOwners } from './reader_owners.ts';
 import { SessionScope } from './session_scope.ts';
+import type { StoredTokens } from './session_vault.ts';
 import { SessionVault } from './session_vault.ts';
+import type { MeProfile } from './user_profile.ts';
+import { UserProfile } from './user_profile.ts';
 
 export type SessionStatus = 'initializing' | 'guest' | 'authed';
-
-/** The session as it is kept on the device. */
-export interface StoredTokens {
-  readonly pair: AuthTokens;
-}
 
 /** A sign-in under way: whose session it started from, and the token that its requests send. */
 export interface LoginSessionOperation {
@@ -59,8 +57,9 @@ export class SessionManager extends ChangeNotifier {
   readonly platform: string;
   readonly readerBootstrap: boolean;
   readonly accountData: AccountData;
-  private readonly _client: HttpClient;
-  private readonly _vault: SessionVault;
+  /** The line of the session's own calls and of the account's. */
+  readonly client: HttpClient;
+  readonly vault: SessionVault;
   private readonly _owners: ReaderOwners | undefined;
   private readonly _deviceName: string;
   private _tokens: StoredTokens | undefined;
@@ -70,6 +69,7 @@ export class SessionManager extends ChangeNotifier {
   private _restoring: Promise<void> | undefined;
   private _login: LoginSessionOperation | undefined;
   private _loginGeneration = 0;
+  private _installing = false;
 
   constructor(options: SessionOptions) {
     super();
@@ -78,8 +78,8 @@ export class SessionManager extends ChangeNotifier {
     this.readerBootstrap = options.readerBootstrap ?? false;
     const over = () => this.disposed;
     this.accountData = new AccountData(options, over);
-    this._client = options.client ?? new HttpClient();
-    this._vault = new SessionVault(options.secureStorage);
+    this.client = options.client ?? new HttpClient();
+    this.vault = new SessionVault(options.secureStorage);
     this._owners = this.readerBootstrap ? new ReaderOwners(options.preferences, over) : undefined;
     this._deviceName = options.deviceName ?? '';
   }
@@ -171,7 +171,7 @@ export class SessionManager extends ChangeNotifier {
   async releaseOnlineUse(scope: SessionScope): Promise<void> {
     if (!this._tokens?.pair.onlineUseGuarded || !scope.isCurrent(this)) return;
     try {
-      const response = await this._client.send({
+      const response = await this.client.send({
         method: 'POST',
         url: `${this.origin}/api/app/v1/me/online-use/release`,
         headers: bearer(this._tokens.pair.accessToken),
@@ -202,40 +202,112 @@ export class SessionManager extends ChangeNotifier {
     if (operation === this._login) this._login = undefined;
   }
 
+  /** While nobody works on a sign-in, a refused token makes a new guest as ever; that ends the operation. */
+  setLoginOperationIdle(operation: LoginSessionOperation, idle: boolean): void {
+    if (operation.generation === this._loginGeneration) this._login = idle ? undefined : operation;
+  }
+
+  /** How this device names itself to the service. */
+  async installation(): Promise<Readonly<Record<string, string>>> {
+    return { installation_id: await this.vault.installationId(), device_name: this._deviceName };
+  }
+
+  /** Makes these tokens the session's, for this run and the next start alike or not at all. `check` throws to refuse. */
+  async installTokens(pair: AuthTokens, check: () => void): Promise<void> {
+    check();
+    const tokens = { pair, display: pair.user.id === this.scope.userId ? this._tokens?.display : undefined };
+    this._installing = true;
+    const stored = await this.vault.saveTokens(tokens);
+    this._installing = false;
+    if (!stored) {
+      throw new ApiException(-1, '登录信息保存失败，请检查存储空间后重试', { reason: 'credential_local_save_pending' });
+    }
+    try {
+      check();
+    } catch (error) {
+      if (!this._tokens || !(await this.vault.saveTokens(this._tokens))) await this.vault.forgetTokens();
+      throw error;
+    }
+    this._login = undefined;
+    this._apply(tokens);
+  }
+
+  /** Keeps what the service has told of the present account. Neither scope changes by it. */
+  async rememberProfile(me: MeProfile): Promise<void> {
+    const before = this._tokens;
+    if (before?.pair.user.id !== me.id) return;
+    const { nickname, avatarUrl, vunaId } = me.profile;
+    const display = UserProfile.fromJson({ nickname, avatar_url: avatarUrl, vuna_id: vunaId });
+    this._tokens = { pair: before.pair.withUser(me), display };
+    // This write would land after that of the new tokens, and bring the old ones back.
+    if (!this._installing && JSON.stringify(this._tokens) !== JSON.stringify(before))
+      await this.vault.saveTokens(this._tokens);
+  }
+
+  /** The account's rule on its devices may have changed since the sign-in. */
+  rememberDevicePolicy(policy: unknown): void {
+    const tokens = this._tokens;
+    if (tokens) this._tokens = { ...tokens, pair: AuthTokens.fromJson({ ...tokens.pair.toJson(), policy }) };
+  }
+
+  /** Deletes what the device keeps of the present account, which the service no longer has, and goes on as a guest. */
+  async leaveDeletedAccount(): Promise<void> {
+    const { user } = this._tokens!.pair;
+    const owners = [user.id];
+    // A guest's end on the service takes nothing from the device's reader, who may never have heard of that guest.
+    if (this._owners && user.accountType === 'registered') {
+      owners.push(this._owners.current);
+      this._owners.retire(this._owners.current);
+    }
+    await this.becomeNewGuest(() => this.accountData.deleteOwners(owners));
+  }
+
+  /**
+   * Drops the session, and tells whether the device has forgotten it too. Whoever asks for one from now on waits for
+   * the new guest's, made after the cleaning up.
+   */
+  async becomeNewGuest(cleanUp = async () => {}): Promise<boolean> {
+    const forgotten = Promise.resolve()
+      .then(cleanUp)
+      .then(() => this.vault.forgetTokens());
+    // Before the listeners hear of it: they may ask for a session at once.
+    void this._share(forgotten.then(() => this._restore()));
+    this._login = undefined;
+    this._apply(undefined);
+    await this.warmup();
+    return forgotten;
+  }
+
   override dispose(): void {
     super.dispose();
-    this._client.close();
+    this.client.close();
   }
 
   private async _restore(): Promise<void> {
-    const stored = this._vaultRead ? undefined : await this._vault.readTokens();
+    const stored = this._vaultRead ? undefined : await this.vault.readTokens();
     this._vaultRead = true;
-    const tokens = stored ?? (await this._signInAsGuest());
+    const tokens = stored ?? { pair: await this._signInAsGuest() };
     // Kept before it is used: nothing may follow the change that a later change could overtake.
-    if (!stored) await this._vault.saveTokens(tokens);
+    if (!stored) await this.vault.saveTokens(tokens);
     if (this.disposed) throw new SessionChangedException();
     this._apply(tokens);
   }
 
   private async _signInAsGuest(): Promise<AuthTokens> {
-    const response = await this._client.send({
+    const response = await this.client.send({
       method: 'POST',
       url: `${this.origin}/api/app/v1/auth/guest`,
       headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({
-        installation_id: await this._vault.installationId(),
-        device_name: this._deviceName,
-        platform: this.platform,
-      }),
+      body: JSON.stringify({ ...(await this.installation()), platform: this.platform }),
       timeout: 8000,
     });
     return AuthTokens.fromJson(await readServiceData(response));
   }
 
-  private _apply(tokens: AuthTokens | undefined): void {
-    this._tokens = tokens && { pair: tokens };
+  private _apply(tokens: StoredTokens | undefined): void {
+    this._tokens = tokens;
     this._epoch++;
-    if (this._owners?.follow(tokens)) this._localEpoch++;
+    if (this._owners?.follow(tokens?.pair)) this._localEpoch++;
     this.notifyListeners();
   }
 
@@ -246,36 +318,13 @@ export class SessionManager extends ChangeNotifier {
     if (!reply) return response;
     const { code } = reply;
     if (code === 40103) {
-      await this._leaveDeletedAccount();
+      await this.leaveDeletedAccount();
       throw new ApiException(40103, '账号已注销', { status: 401 });
     }
     if (typeof code === 'number' && code !== 40100 && code !== 40101) return response;
     if (this._login) throw new ApiException(10409, '登录正在更新会话，请稍后重试');
-    await this._becomeNewGuest();
+    await this.becomeNewGuest();
     throw new SessionChangedException();
-  }
-
-  private async _leaveDeletedAccount(): Promise<void> {
-    const { user } = this._tokens!.pair;
-    const owners = [user.id];
-    // A guest's end on the service takes nothing from the device's reader, who may never have heard of that guest.
-    if (this._owners && user.accountType === 'registered') {
-      owners.push(this._owners.current);
-      this._owners.retire(this._owners.current);
-    }
-    await this._becomeNewGuest(() => this.accountData.deleteOwners(owners));
-  }
-
-  /** Drops the session. Whoever asks for one from now on waits for the new guest's, made after the cleaning up. */
-  private async _becomeNewGuest(cleanUp = async () => {}): Promise<void> {
-    const renewed = Promise.resolve()
-      .then(cleanUp)
-      .then(() => this._vault.saveTokens(undefined))
-      .then(() => this._restore());
-    // Before the listeners hear of it: they may ask for a session at once.
-    void this._share(renewed);
-    this._apply(undefined);
-    await this.warmup();
   }
 
   private _share(work: Promise<void>): Promise<void> {

@@ -3,12 +3,20 @@ import { asObject, decodeJson } from '../../common/json_values.ts';
 import { SerialQueue } from '../../common/serial_queue.ts';
 import type { SecureStorage } from '../../platform/secure_storage.ts';
 import { AuthTokens, isAuthUuid } from './auth_tokens.ts';
+import { UserProfile } from './user_profile.ts';
 
 const tokensKey = 'vuna.auth.tokens.v1';
 const installationKey = 'vuna.auth.installation.v1';
 
+/** The session as it is kept on the device. */
+export interface StoredTokens {
+  readonly pair: AuthTokens;
+  /** Name and picture as the service last told them, for the time without it. */
+  readonly display?: UserProfile;
+}
+
 /**
- * Keeps the session's secrets. Where secure storage refuses them they live as long as the page, and what it holds
+ * Keeps the session's secrets. Where secure storage can't be read they live as long as the page, and what it holds
  * already stays as it is: a session that can't be read today may be readable tomorrow.
  */
 export class SessionVault {
@@ -18,19 +26,26 @@ export class SessionVault {
 
   constructor(private readonly _storage: SecureStorage) {}
 
-  async readTokens(): Promise<AuthTokens | undefined> {
+  async readTokens(): Promise<StoredTokens | undefined> {
     const stored = asObject(decodeJson(await this._read(tokensKey)));
     if (!stored) return undefined;
     try {
-      return AuthTokens.fromJson(stored['pair']);
+      const display = asObject(stored['display']);
+      return { pair: AuthTokens.fromJson(stored['pair']), display: display && UserProfile.fromJson(display) };
     } catch {
       debugLog('The stored session is unreadable.');
       return undefined;
     }
   }
 
-  saveTokens(tokens: AuthTokens | undefined): Promise<void> {
-    return this._write(tokensKey, tokens && JSON.stringify({ pair: tokens.toJson() }));
+  /** False when the write was refused: the next start would find the session before. */
+  saveTokens({ pair, display }: StoredTokens): Promise<boolean> {
+    return this._write(tokensKey, JSON.stringify({ pair: pair.toJson(), display: display?.toJson() }));
+  }
+
+  /** Tells whether the next start will find none. */
+  async forgetTokens(): Promise<boolean> {
+    return (await this._write(tokensKey, undefined)) || this._write(tokensKey, '');
   }
 
   /** The random name by which the service knows this installation; made at its first use. */
@@ -56,13 +71,15 @@ export class SessionVault {
     }
   }
 
-  private _write(key: string, value: string | undefined): Promise<void> {
+  private _write(key: string, value: string | undefined): Promise<boolean> {
     return this._writes.run(async () => {
-      if (this._refused) return;
+      if (this._refused) return true;
       try {
         await (value === undefined ? this._storage.remove(key) : this._storage.write(key, value));
+        return true;
       } catch (error) {
         debugLog(`Secure storage refused a write: ${describeError(error)}`);
+        return false;
       }
     });
   }
