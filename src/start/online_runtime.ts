@@ -81,6 +81,7 @@ export class OnlineRuntime {
       new LibraryController({
         files,
         preferences,
+        records,
         imageCache,
         guide: packagedUserGuide,
         localLibrary: isReader,

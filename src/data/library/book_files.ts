@@ -36,11 +36,13 @@ export class BookFiles {
     for (const path of paths) this._dropped.add(path);
   }
 
-  async deleteDropped(state: LibraryState): Promise<void> {
+  /** False when there were none. */
+  async deleteDropped(state: LibraryState): Promise<boolean> {
     const listed = filesOf(state);
     const paths = [...this._dropped].filter((path) => !listed.has(path));
     this._dropped.clear();
     await this.delete(paths);
+    return paths.length > 0;
   }
 
   /** Deletes what an ended run left behind. Only with lists that were read whole, or books would go. */

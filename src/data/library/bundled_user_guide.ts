@@ -1,7 +1,7 @@
 import { StateError } from '../../common/errors.ts';
-import { WholeBookPagesCache } from '../../engine/reader/caches/whole_book_pages_cache.ts';
 import type { Files } from '../../platform/files.ts';
 import type { Preferences } from '../../platform/preferences.ts';
+import type { BookTables } from './book_tables.ts';
 import { LocalShelfEntry } from './local_shelf_entry.ts';
 
 export const userGuideId = 'imp_vuna_user_guide';
@@ -10,7 +10,6 @@ export const userGuideId = 'imp_vuna_user_guide';
 const versionKey = 'vuna.user_guide.version.v1';
 const bookPath = 'books/vuna-user-guide.epub';
 const coverPath = 'books/vuna-user-guide-cover.png';
-const pageCaches = [`reader_locations_${userGuideId}_`, `reader_pages_${userGuideId}_`];
 
 /** The guide and its cover as this version of the app brings them. */
 export interface UserGuideAssets {
@@ -26,6 +25,7 @@ export class BundledUserGuide {
     private readonly _assets: UserGuideAssets,
     private readonly _files: Files,
     private readonly _preferences: Preferences,
+    private readonly _tables: BookTables,
   ) {}
 
   /** Brings the files up to date and gives the guide's entry, as of the start of time. */
@@ -49,7 +49,9 @@ export class BundledUserGuide {
   private async _copyFiles(): Promise<void> {
     const book = await this._assets.book();
     if (!(await this._holds(bookPath, book))) {
-      await this._forgetPages();
+      await this._tables.forget(userGuideId).catch(() => {
+        throw new StateError('使用指南分页缓存更新失败');
+      });
       await this._files.write('documents', bookPath, book);
     }
     const cover = await this._assets.cover();
@@ -62,17 +64,5 @@ export class BundledUserGuide {
     if ((await this._files.length('documents', path)) !== content.length) return false;
     const stored = await this._files.read('documents', path);
     return stored.every((byte, i) => byte === content[i]);
-  }
-
-  /** Places and page counts of the old text would lead astray in the new one. */
-  private async _forgetPages(): Promise<void> {
-    WholeBookPagesCache.clearMemory();
-    const keys = this._preferences.keys().filter((key) => pageCaches.some((start) => key.startsWith(start)));
-    if (keys.length === 0) return;
-    try {
-      await this._preferences.setAll(Object.fromEntries(keys.map((key) => [key, undefined])));
-    } catch {
-      throw new StateError('使用指南分页缓存更新失败');
-    }
   }
 }

@@ -1,6 +1,6 @@
-import type { Files } from '../../platform/files.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { DeviceStorage } from '../../platform/device_storage.ts';
 import { BookFiles } from './book_files.ts';
+import { BookTables } from './book_tables.ts';
 import { LibraryOwner } from './library_owner.ts';
 import { LibraryState } from './library_state.ts';
 import { LibraryStorage } from './library_storage.ts';
@@ -21,19 +21,20 @@ interface LibraryEvents {
 export class LibraryContext {
   readonly state: LibraryState;
   readonly files: BookFiles;
+  readonly tables: BookTables;
   readonly owner: LibraryOwner;
   readonly storage: LibraryStorage;
   private readonly _isWhole: boolean;
   private _swept: Promise<void> | undefined;
 
   constructor(
-    files: Files,
-    preferences: Preferences,
+    { files, preferences, records }: Pick<DeviceStorage, 'files' | 'preferences' | 'records'>,
     readonly localLibrary: boolean,
     private readonly _events: LibraryEvents,
   ) {
     this.state = new LibraryState(localLibrary);
     this.files = new BookFiles(files);
+    this.tables = new BookTables(records, preferences);
     this.storage = new LibraryStorage(preferences, localLibrary);
     this._isWhole = this.storage.readDevice(this.state);
     this.owner = new LibraryOwner(localLibrary, {
@@ -50,7 +51,8 @@ export class LibraryContext {
   /** Stores the present state in one step; `device` when a change concerns all accounts. False when it was refused. */
   async save({ device = false } = {}): Promise<boolean> {
     const stored = await this.storage.save(this.state, this.owner.id, { device });
-    if (stored && !this.storage.unsaved) await this.files.deleteDropped(this.state);
+    if (stored && !this.storage.unsaved && (await this.files.deleteDropped(this.state)))
+      await this.tables.dropUnlisted(this.state);
     this._events.saved();
     return stored;
   }
@@ -64,6 +66,7 @@ export class LibraryContext {
   private async _complete(): Promise<void> {
     // Once, before anything can write a book: what is unknown then belongs to nobody.
     if (this._isWhole) await (this._swept ??= this.files.sweep(this.state));
+    await this.tables.dropOutdated();
     await this._events.restoreGuide();
   }
 }

@@ -3,6 +3,7 @@ import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import type { Files } from '../../platform/files.ts';
 import type { ImageCache } from '../../platform/image_cache.ts';
 import type { Preferences } from '../../platform/preferences.ts';
+import type { Records } from '../../platform/records.ts';
 import type { BookSummary } from '../book_summary.ts';
 import type { HttpCatalogRepository } from '../catalog/catalog_repository.ts';
 import type { BookImportChoice } from '../import/prepare_book_import.ts';
@@ -27,6 +28,7 @@ import { UserGuideShelf } from './user_guide_shelf.ts';
 export interface LibraryServices {
   readonly files: Files;
   readonly preferences: Preferences;
+  readonly records: Records;
   readonly imageCache: ImageCache;
   readonly guide: UserGuideAssets;
   /** The reader's own edition: nothing of the library reaches the service, and it gets no repositories. */
@@ -58,14 +60,17 @@ export class LibraryController extends ChangeNotifier {
     const { files, preferences, localLibrary, bookRepository, catalogRepository } = services;
     this.localOnly = localLibrary;
     this.hasBookRepository = bookRepository !== undefined;
-    this._context = new LibraryContext(files, preferences, localLibrary, {
+    this._context = new LibraryContext(services, localLibrary, {
       changed: () => this.notifyListeners(),
       saved: () => this._sync.armRetry(),
       left: () => this._leaveOwner(),
       restoreGuide: () => this._guide.restore(),
       restored: () => this._restored(),
     });
-    this._guide = new UserGuideShelf(this._context, new BundledUserGuide(services.guide, files, preferences));
+    this._guide = new UserGuideShelf(
+      this._context,
+      new BundledUserGuide(services.guide, files, preferences, this._context.tables),
+    );
     this._imports = new ImportedBooks(this._context);
     this._upload = new PositionUpload(this._context, bookRepository);
     this._sync = new ShelfSync(this._context, catalogRepository, this._upload);

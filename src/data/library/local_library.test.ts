@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { LocationsCache } from '../../engine/reader/caches/locations_cache.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { atEveryStep, type FaultKind } from '../../platform/testing/faults.ts';
 import { userGuideId } from './bundled_user_guide.ts';
@@ -97,11 +98,29 @@ test.each(['fail', 'stop'] as const)(
   },
 );
 
+const table = { total: 1, locations: [] };
+
+test('a book takes its locations along when it goes, and none stay in the preferences', async () => {
+  const device = copyOf(await settled);
+  await device.preferences.set('reader_locations_old_1', '{}');
+  const library = await openLocalLibrary(device);
+  expect(device.preferences.getString('reader_locations_old_1')).toBeUndefined();
+  const cache = new LocationsCache(device.records);
+  for (const { id } of library.books) await cache.save(id, 'v', table);
+  for (const id of [emma(library), userGuideId]) {
+    await library.removeFromShelf(id);
+    expect(await cache.load(id, 'v')).toBeUndefined();
+  }
+  expect(await cache.load(library.books[0]!.id, 'v')).toEqual(table);
+  library.dispose();
+});
+
 test('the guide follows the app, keeps its place, and comes back only when asked', async () => {
   const device = new FakeDevice();
   let library = await openLocalLibrary(device);
   await library.updateProgress(userGuideId, '/6/2', 0.3);
   await device.preferences.set(`reader_pages_${userGuideId}_1`, '{}');
+  await new LocationsCache(device.records).save(userGuideId, 'v', table);
   library.dispose();
 
   const updated = device.restart();
@@ -109,6 +128,7 @@ test('the guide follows the app, keeps its place, and comes back only when asked
   const coverUrl = 'local:books/vuna-user-guide-cover.png';
   expect(library.byId(userGuideId)).toMatchObject({ fraction: 0.3, author: 'Vuna', coverUrl });
   expect(updated.preferences.keys().filter((key) => key.startsWith('reader_pages_'))).toEqual([]);
+  expect(await new LocationsCache(updated.records).load(userGuideId, 'v')).toBeUndefined();
   await expectSoundFiles(library, updated);
 
   await library.removeFromShelf(userGuideId);

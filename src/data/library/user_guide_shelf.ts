@@ -65,7 +65,8 @@ export class UserGuideShelf {
       state.removeEntry(userGuideId);
       state.guideInstalled = true;
       this._context.changed();
-      if (await this._context.save({ device: true })) return files.delete(pathsOf(entry));
+      files.drop(pathsOf(entry));
+      if (await this._context.save({ device: true })) return;
       state.putEntry(entry, place);
       this._context.changed();
       throw new LibraryOfflineException('使用指南移除失败，请重试');

@@ -27,9 +27,9 @@ export async function openLocalLibrary(
   { guide = guideOf('How to read') }: { readonly guide?: UserGuideAssets } = {},
 ): Promise<LibraryController> {
   const { session } = new ServiceConnection({ device });
-  const { files, preferences } = device;
+  const { files, preferences, records } = device;
   const imageCache = new ImageCache(files);
-  const library = new LibraryController({ files, preferences, guide, imageCache, localLibrary: true });
+  const library = new LibraryController({ files, preferences, records, guide, imageCache, localLibrary: true });
   library.bind(session);
   await restored(library);
   return library;
@@ -38,10 +38,11 @@ export async function openLocalLibrary(
 /** The catalogue's edition on a device, restored for its account; a new device becomes a guest first. */
 export async function openServiceLibrary(service: LocalService, device = new FakeDevice()): Promise<LibraryController> {
   const { session, client } = new ServiceConnection({ service, device, readerBootstrap: false });
-  const { files, preferences } = device;
+  const { files, preferences, records } = device;
   const library = new LibraryController({
     files,
     preferences,
+    records,
     guide: guideOf('How to read'),
     imageCache: new ImageCache(files),
     localLibrary: false,

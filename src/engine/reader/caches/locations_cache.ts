@@ -3,6 +3,8 @@ import type { Records } from '../../../platform/records.ts';
 import type { BookLocations } from '../../worker/book_jobs.ts';
 import { storedInteger } from './stored_numbers.ts';
 
+export const locationsKeyStart = 'reader_locations_';
+
 /** Keeps the location tables of books between openings. A failed load counts as nothing stored. */
 export interface LocationsCacheStore {
   load(bookKey: string, version: string): Promise<BookLocations | undefined>;
@@ -23,6 +25,17 @@ export class LocationsCache implements LocationsCacheStore {
     }
   }
 
+  async remove(bookKey: string): Promise<void> {
+    await this._records.setAll({ [locationsKey(bookKey)]: undefined });
+  }
+
+  /** Removes the tables of all other books. */
+  async keepOnly(bookKeys: Iterable<string>): Promise<void> {
+    const kept = new Set(Array.from(bookKeys, locationsKey));
+    const gone = (await this._records.keys()).filter((key) => key.startsWith(locationsKeyStart) && !kept.has(key));
+    if (gone.length > 0) await this._records.setAll(Object.fromEntries(gone.map((key) => [key, undefined])));
+  }
+
   async save(bookKey: string, version: string, { total, locations }: BookLocations): Promise<void> {
     if (total <= 0) return;
     const triples = locations.map(({ section, block, offset }) => [section, block, offset]);
@@ -30,8 +43,8 @@ export class LocationsCache implements LocationsCacheStore {
   }
 }
 
-export function locationsKey(bookKey: string): string {
-  return `reader_locations_${bookKey}`;
+function locationsKey(bookKey: string): string {
+  return locationsKeyStart + bookKey;
 }
 
 function locationsFromJson(json: Readonly<Record<string, unknown>>): BookLocations | undefined {
