@@ -3,9 +3,9 @@ import type { LanguageContext } from '../common/app_language.ts';
 import { Icon, type IconName } from '../ui/controls/icons.tsx';
 import { useViewContext } from '../ui/view_context.ts';
 import styles from './home_shell.module.css';
-import { MePage, ShelfPage } from './routes.tsx';
+import { MePage, ReadingGuideTab, ShelfPage } from './routes.tsx';
 
-type HomeTabName = 'tab-read' | 'tab-me';
+type HomeTabName = 'tab-read' | 'tab-guide' | 'tab-me';
 
 interface HomeTab {
   readonly name: HomeTabName;
@@ -17,6 +17,7 @@ interface HomeTab {
 
 const tabs: readonly HomeTab[] = [
   { name: 'tab-read', icon: 'book', label: ({ tr }) => tr('阅读', 'Read'), page: () => <ShelfPage /> },
+  { name: 'tab-guide', icon: 'compass', label: ({ tr }) => tr('推荐', 'Guide'), page: () => <ReadingGuideTab /> },
   { name: 'tab-me', icon: 'person', label: ({ tr }) => tr('我的', 'Me'), page: () => <MePage /> },
 ];
 

@@ -6,6 +6,9 @@ import { lazyPage } from './lazy_page.tsx';
 
 // The only place that knows where the features' pages are.
 export const ShelfPage = lazyPage(async () => (await import('../features/shelf/shelf_page.tsx')).ShelfPage);
+export const ReadingGuideTab = lazyPage(
+  async () => (await import('../features/guide/reading_guide_tab.tsx')).ReadingGuideTab,
+);
 export const MePage = lazyPage(async () => (await import('../features/me/me_page.tsx')).MePage);
 export const PlainReaderPage = lazyPage(
   async () => (await import('../features/reader/plain_reader_page.tsx')).PlainReaderPage,
@@ -22,3 +25,12 @@ export async function openReader(context: ViewContext, book: ShelfBook, initialC
 export const showReadingDetailSheet = lazyCall(
   async () => (await import('../features/reader/details/reading_detail_sheet.tsx')).showReadingDetailSheet,
 );
+
+const FindBooksPage = lazyPage(
+  async () => (await import('../features/guide/find_books/find_books_page.tsx')).FindBooksPage,
+);
+
+/** Leads to the outside book sites, with a title or an author to search for. */
+export function openFindBooks({ navigator }: Pick<ViewContext, 'navigator'>, query = ''): Promise<void> {
+  return navigator.push('/find-books', () => <FindBooksPage initialQuery={query} />);
+}

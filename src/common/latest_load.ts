@@ -37,16 +37,19 @@ export class LatestLoad<T> extends ChangeNotifier {
 
   /**
    * Never rejects. What was loaded for another owner (a reader, a filter) goes at once.
-   * Work of several steps asks `isCurrent` to end early.
+   * Work of several steps asks `isCurrent` to end early, and can show what it has meanwhile.
    */
-  async load(fetch: (isCurrent: () => boolean) => Promise<T>, owner: unknown = this._owner): Promise<LoadOutcome> {
+  async load(
+    fetch: (isCurrent: () => boolean, showMeanwhile: (value: T) => void) => Promise<T>,
+    owner: unknown = this._owner,
+  ): Promise<LoadOutcome> {
     const kept = Object.is(owner, this._owner) ? this._value : undefined;
     const generation = ++this._generation;
     const isCurrent = () => generation === this._generation;
     this._owner = owner;
     this._show(kept, true);
     try {
-      const value = await fetch(isCurrent);
+      const value = await fetch(isCurrent, (interim) => isCurrent() && this._show(interim, true));
       if (!isCurrent()) return 'overtaken';
       this._show(value, false);
       return 'loaded';

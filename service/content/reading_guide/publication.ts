@@ -10,7 +10,7 @@ export const works: readonly Work[] = allWorks.toSorted((a, b) => a.sort - b.sor
 export const languages = [...new Set(works.map(({ language }) => language))];
 export { genres, profiles };
 
-/** Everybody with a work here, also those without a profile; the best known first. */
+/** Everybody with a work here, also those without a profile; those with the most works first. */
 export const authors = [...groupBy(works, (work) => work.author_id ?? work.author.toLowerCase())]
   .map(([key, own]) => {
     const profile = profiles.find(({ id }) => id === key);
@@ -23,7 +23,7 @@ export const authors = [...groupBy(works, (work) => work.author_id ?? work.autho
       row: { key, author_id: profile?.id ?? null, name, item_count: own.length, popularity },
     };
   })
-  .sort((a, b) => b.row.popularity - a.row.popularity || b.works.length - a.works.length);
+  .sort((a, b) => b.works.length - a.works.length || b.row.popularity - a.row.popularity);
 
 export function hasLevel({ difficulty }: Work, level: number): boolean {
   return difficulty.min <= level && level <= difficulty.max;

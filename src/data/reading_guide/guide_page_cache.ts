@@ -4,7 +4,7 @@ import { SerialQueue } from '../../common/serial_queue.ts';
 import { sum } from '../../common/sum.ts';
 import type { Records } from '../../platform/records.ts';
 import { ReadingGuideBrowsePage } from './guide_browse_page.ts';
-import { listTheSame } from './guide_query.ts';
+import { filterKey } from './guide_query.ts';
 
 /** The record that lists the keys of the stored pages, oldest use first. Each page has a record of its own. */
 const orderKey = 'vuna.reading_guide.pages.v1';
@@ -38,7 +38,9 @@ export class GuidePageCache {
 
   /** The page of this key, else the latest that lists the same. */
   use(wanted: string): ReadingGuideBrowsePage | undefined {
-    const key = this._pages.has(wanted) ? wanted : [...this._pages.keys()].findLast((key) => listTheSame(key, wanted));
+    const key = this._pages.has(wanted)
+      ? wanted
+      : [...this._pages.keys()].findLast((key) => filterKey(key) === filterKey(wanted));
     if (key === undefined) return undefined;
     const cached = this._pages.get(key)!;
     this._pages.delete(key);

@@ -29,11 +29,9 @@ export function pageKey(query: ReadingGuideBrowseQuery, cursor?: string): string
 }
 
 /**
- * Whether two pages differ at most in locale and size. One can then stand in for the other,
+ * A page's key without locale and size. Pages that agree in it can stand in for each other,
  * since each work carries its texts in several languages.
  */
-export function listTheSame(key: string, otherKey: string): boolean {
-  const filters = (text: string) =>
-    JSON.stringify(decodeJson(text), (name, value) => (name === 'locale' || name === 'limit' ? undefined : value));
-  return filters(key) === filters(otherKey);
+export function filterKey(key: string): string {
+  return JSON.stringify(decodeJson(key), (name, value) => (name === 'locale' || name === 'limit' ? undefined : value));
 }

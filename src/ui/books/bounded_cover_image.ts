@@ -5,11 +5,15 @@ export interface BoundedImage {
   readonly height: number;
 }
 
-/** Decodes a picture no larger than a square of `bound` pixels, its shape kept. Rejects what can't be decoded. */
-export async function boundedCoverImage(source: Blob, bound: number): Promise<BoundedImage> {
-  const address = URL.createObjectURL(source);
+/**
+ * Decodes a picture no larger than a square of `bound` pixels, its shape kept. Rejects what can't be decoded.
+ * By its address it comes also from a host that lets no script fetch it, and that host is not told who asks.
+ */
+export async function boundedCoverImage(source: Blob | string, bound: number): Promise<BoundedImage> {
+  const address = typeof source === 'string' ? source : URL.createObjectURL(source);
   try {
     const image = new Image();
+    image.referrerPolicy = 'no-referrer';
     image.src = address;
     await image.decode();
     const { naturalWidth: width, naturalHeight: height } = image;
@@ -21,7 +25,7 @@ export async function boundedCoverImage(source: Blob, bound: number): Promise<Bo
     });
     return { bitmap, width, height };
   } finally {
-    URL.revokeObjectURL(address);
+    if (address !== source) URL.revokeObjectURL(address);
   }
 }
 

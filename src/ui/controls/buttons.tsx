@@ -90,18 +90,20 @@ export interface IconButtonProps {
   readonly icon: IconName;
   /** Said by screen readers and shown by a resting mouse. */
   readonly tooltip: string;
+  /** What screen readers say instead. */
+  readonly label?: string;
   readonly size?: number;
   readonly onTap?: (() => void) | undefined;
   readonly testId?: string | undefined;
 }
 
-export function IconButton({ icon, tooltip, size = 24, onTap, testId }: IconButtonProps) {
+export function IconButton({ icon, tooltip, label = tooltip, size = 24, onTap, testId }: IconButtonProps) {
   return (
     <button
       type="button"
       className={styles.icon}
       title={tooltip}
-      aria-label={tooltip}
+      aria-label={label}
       disabled={!onTap}
       data-testid={testId}
       onClick={onTap}

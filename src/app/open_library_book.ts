@@ -1,0 +1,8 @@
+import type { LibraryBook } from '../data/library/library_book.ts';
+import type { ViewContext } from '../ui/view_context.ts';
+import { openReader } from './routes.tsx';
+
+/** Opens a book of the library that is on the device. */
+export function openLibraryBook(context: ViewContext, book: LibraryBook): void {
+  if (book.imported || book.downloaded) void openReader(context, book.toShelfBook());
+}
