@@ -107,9 +107,13 @@ export const targetLanguageLabels: Readonly<Record<string, string>> = {
   en: 'English',
 };
 
+export function optionNames<T extends string>(options: Readonly<Record<T, unknown>>): readonly T[] {
+  return Object.keys(options) as T[];
+}
+
 /** A choice's place in its list. */
 function optionIndex<T extends string>(options: Readonly<Record<T, unknown>>, name: T): number {
-  return Object.keys(options).indexOf(name);
+  return optionNames(options).indexOf(name);
 }
 
 export function marginHorizontal(preset: MarginPreset): number {

@@ -26,7 +26,7 @@ import {
 } from './reader_options.ts';
 
 type Json = Readonly<Record<string, unknown>>;
-type Fields = Omit<ReaderSettings, 'copyWith' | 'toJson' | 'marginHorizontal' | 'marginVertical'>;
+export type ReaderSettingsFields = Omit<ReaderSettings, 'copyWith' | 'toJson' | 'marginHorizontal' | 'marginVertical'>;
 
 const storedVersion = 2;
 
@@ -55,7 +55,7 @@ export class ReaderSettings {
   readonly tripleTapAction: ReaderTapAction = 'translate';
   readonly volumeKeyPaging: boolean = false;
 
-  constructor(fields: Partial<Fields> = {}) {
+  constructor(fields: Partial<ReaderSettingsFields> = {}) {
     Object.assign(this, fields);
   }
 
@@ -109,7 +109,7 @@ export class ReaderSettings {
   }
 
   /** `brightness: undefined` goes back to the system's brightness. */
-  copyWith(changes: Partial<Fields>): ReaderSettings {
+  copyWith(changes: Partial<ReaderSettingsFields>): ReaderSettings {
     return new ReaderSettings({ ...this, ...changes });
   }
 

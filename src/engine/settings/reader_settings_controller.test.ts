@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { ReaderSettings } from './reader_settings.ts';
 import { ReaderSettingsController } from './reader_settings_controller.ts';
@@ -29,4 +29,21 @@ test.each(['{', '[]', '{"fontSize":"big"}'])('the stored text %s changes nothing
   await controller.load();
   expect(controller.settings).toEqual(new ReaderSettings());
   expect(told).toBe(1);
+});
+
+test('the steps of a drag hold at once and are stored in one write at its end', () => {
+  const { preferences } = new FakeDevice();
+  const writes = vi.spyOn(preferences, 'set');
+  const controller = new ReaderSettingsController(preferences);
+  const release = controller.holdStoring();
+  for (const fontSize of [19, 20, 21]) controller.change({ fontSize });
+  controller.change({ textIndent: false });
+  expect(controller.settings.fontSize).toBe(21);
+  expect(writes).not.toHaveBeenCalled();
+  release();
+  expect(writes.mock.calls.map(([, text]) => JSON.parse(text as string))).toMatchObject([
+    { fontSize: 21, textIndent: false },
+  ]);
+  controller.change({ fontSize: 14 });
+  expect(writes).toHaveBeenCalledTimes(2);
 });

@@ -3,7 +3,7 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import { requireObject } from '../../common/json_values.ts';
 import type { Preferences } from '../../platform/preferences.ts';
 import type { ReaderThemeColor } from './reader_options.ts';
-import { ReaderSettings } from './reader_settings.ts';
+import { ReaderSettings, type ReaderSettingsFields } from './reader_settings.ts';
 
 const key = 'reader_settings';
 
@@ -11,6 +11,7 @@ const key = 'reader_settings';
 export class ReaderSettingsController extends ChangeNotifier {
   private readonly _preferences: Preferences | undefined;
   private _settings: ReaderSettings;
+  private _holds = 0;
 
   /** Without a store the settings last until the app closes. */
   constructor(preferences: Preferences | undefined, settings = new ReaderSettings()) {
@@ -49,6 +50,29 @@ export class ReaderSettingsController extends ChangeNotifier {
   async update(settings: ReaderSettings): Promise<void> {
     this._settings = settings;
     this.notifyListeners();
-    await this._preferences?.set(key, JSON.stringify(settings.toJson()));
+    if (this._holds === 0) await this._store();
   }
+
+  /** An update for a control that doesn't wait: it builds on the settings of this moment, not on those it drew. */
+  change(changes: Partial<ReaderSettingsFields>): void {
+    this.update(this._settings.copyWith(changes)).catch(logFailure);
+  }
+
+  /** For the length of a drag: nothing is stored until the returned function is called, and then only the newest. */
+  holdStoring(): () => void {
+    const before = this._settings;
+    this._holds++;
+    return () => {
+      this._holds--;
+      if (this._settings !== before) this._store().catch(logFailure);
+    };
+  }
+
+  private async _store(): Promise<void> {
+    await this._preferences?.set(key, JSON.stringify(this._settings.toJson()));
+  }
+}
+
+function logFailure(error: unknown): void {
+  debugLog(`Reader settings not stored: ${describeError(error)}`);
 }

@@ -39,6 +39,7 @@ export function readerPanelProperties(theme: ReaderThemeColor): CSSProperties {
   const controlFill = ReaderPanelStyle.controlFill(theme);
   const trackInactive = ReaderPanelStyle.trackInactive(theme);
   const trackActive = ReaderPanelStyle.trackActive(theme);
+  const raised = isNight ? 0xff3a3a3e : white;
   const dimmed = mixColors(surface, textColor, 0.55);
   const legible = (color: Color, background: Color): Color =>
     contrastRatio(color, background) >= 4.5
@@ -73,7 +74,8 @@ export function readerPanelProperties(theme: ReaderThemeColor): CSSProperties {
     '--thumb': isNight ? '#eeeff2' : '#ffffff',
     '--on-thumb': '#1b1b1b',
     '--thumb-outline': cssColor(ReaderPanelStyle.thumbOutline(theme)),
-    '--raised': isNight ? '#3a3a3e' : '#ffffff',
+    '--raised': cssColor(raised),
+    '--on-raised': cssColor(legible(textColor, raised)),
     color: cssColor(textColor),
     colorScheme: palette.brightness,
   };

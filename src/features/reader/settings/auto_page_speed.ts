@@ -1,0 +1,15 @@
+/** The labels are the same in both languages. */
+export const autoPageSpeedStops = [
+  { speed: 0.5, label: '慢' },
+  { speed: 1, label: '1.0' },
+  { speed: 1.5, label: '1.5' },
+  { speed: 2, label: '2.0' },
+  { speed: 3, label: '快' },
+] as const;
+
+/** The slower stop wins a tie. */
+export function nearestAutoPageSpeedStop(speed: number): number {
+  return autoPageSpeedStops
+    .map((stop) => stop.speed)
+    .reduce((best, stop) => (Math.abs(speed - stop) < Math.abs(speed - best) ? stop : best));
+}
