@@ -273,6 +273,10 @@ export class ReaderEngine {
   }
 
   /** Pages that the views add after the book's last one. */
+  get trailingPageCount(): number {
+    return this._context.trailingPageCount;
+  }
+
   setTrailingPageCount(count: number): void {
     if (count === this._context.trailingPageCount) return;
     this._context.trailingPageCount = count;

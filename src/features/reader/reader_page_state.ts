@@ -19,6 +19,7 @@ import { BookDictionary } from './book_dictionary.ts';
 import { BookOpening } from './book_opening.ts';
 import { CardHost } from './cards/card_host.ts';
 import { ReadAloud } from './cards/read_aloud.ts';
+import { BookSearchController } from './contents/book_search_controller.ts';
 import { ContentsPages } from './contents_pages.ts';
 import { borrowDevice, type DeviceControls } from './device/reader_device.ts';
 import { EndOfBook } from './end_of_book.ts';
@@ -59,6 +60,7 @@ export class ReaderPageState extends ChangeNotifier {
   readonly opening: BookOpening;
   readonly place: PlaceKeeper;
   readonly contents: ContentsPages;
+  readonly search: BookSearchController;
   readonly bars: ReaderBars;
   readonly recorder: ReadingRecorder;
   readonly dictionary: BookDictionary;
@@ -91,6 +93,7 @@ export class ReaderPageState extends ChangeNotifier {
 
     this.opening = new BookOpening(reading, situation, { ...scope, ..._platform, initialCfi });
     this.contents = new ContentsPages(engine);
+    this.search = duties.own(new BookSearchController(engine));
     const bars = (this.bars = new ReaderBars(situation));
     const place = (this.place = duties.own(new PlaceKeeper(reading, situation, scope)));
     const time = new ReadingTimeTracker(scope.session, scope.preferences);
@@ -148,6 +151,12 @@ export class ReaderPageState extends ChangeNotifier {
         return this.contents.onTocPages(event.pages);
       case 'hit':
         return this.cards.onTap(event.hit);
+      case 'searchResult':
+        return this.search.handleEngineResult(event.searchId, event.results);
+      case 'searchProgress':
+        return this.search.handleEngineProgress(event.searchId, event.searched, event.total);
+      case 'searchDone':
+        return this.search.handleEngineDone(event.searchId, event.truncated);
       case 'uiToggle':
         return this.bars.setShown(!this.bars.shown);
       case 'autoPageStopped':

@@ -6,6 +6,8 @@ const throwSpeed = 0.5;
 /** Milliseconds after which a finger that no longer moves throws nothing. */
 const restingTime = 80;
 const settleDuration = 260;
+/** A finger that begins on one of these drags it, not the sheet. */
+const ownDrags = '[data-own-drag], input, textarea';
 
 export interface SheetDragTarget {
   readonly sheet: HTMLElement;
@@ -141,7 +143,7 @@ export function followDrag(element: HTMLElement, listener: DragListener): () => 
     const [touch, other] = event.touches;
     isTaken = false;
     if (other) listener.end(event);
-    else listener.begin(touch!.clientX, touch!.clientY, event);
+    else if (!(event.target as Element).closest(ownDrags)) listener.begin(touch!.clientX, touch!.clientY, event);
   };
   const onTouchMove = (event: TouchEvent) => {
     const { clientX, clientY } = event.touches[0]!;
@@ -151,7 +153,7 @@ export function followDrag(element: HTMLElement, listener: DragListener): () => 
   };
 
   const onPointerDown = (event: PointerEvent) => {
-    const holdsControl = (event.target as Element).closest('button, a, input, textarea, [role=button], [role=slider]');
+    const holdsControl = (event.target as Element).closest(`button, a, [role=button], ${ownDrags}`);
     if (event.pointerType !== 'mouse' || event.button !== 0 || holdsControl) return;
     mouse = { x: event.clientX, y: event.clientY, hasMoved: false };
     listener.begin(mouse.x, mouse.y, event);

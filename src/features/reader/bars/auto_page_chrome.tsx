@@ -7,12 +7,14 @@ import { Icon } from '../../../ui/controls/icons.tsx';
 import { useSelected } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { ReaderPanelStyle } from '../panels/reader_panel_style.ts';
+import { showAutoPagePanel } from '../settings/auto_page_panel.tsx';
 import styles from './auto_page_chrome.module.css';
 import type { ReaderChromeProps } from './reader_chrome.tsx';
 
 /** While pages turn by themselves: how near the next turn is, and the way to the settings. */
 export function AutoPageChrome({ screen, theme }: ReaderChromeProps) {
-  const { tr } = useViewContext();
+  const context = useViewContext();
+  const { tr } = context;
   const { readerSettings } = screen.scope;
   const margin = useSelected(readerSettings, () => marginVertical(readerSettings.settings.marginPreset));
   return (
@@ -23,7 +25,7 @@ export function AutoPageChrome({ screen, theme }: ReaderChromeProps) {
         className={styles.chip}
         style={{ '--page-margin': `${margin}px` }}
         data-testid="auto-page-fab"
-        onClick={() => screen.bars.setShown(true)}
+        onClick={() => showAutoPagePanel(context, { settings: readerSettings, onStop: () => screen.autoPage.stop() })}
       >
         <Icon name="sync" size={14} />
         {tr('自动翻页设置', 'Auto-turn settings')}

@@ -7,9 +7,6 @@ const sideSlop = 16;
 /** Let go further down than this, the sheet closes. */
 const dismissDistance = 70;
 
-/** A finger that begins on one of these drags it, not the sheet. */
-const ownDrags = '[role=slider], [role=scrollbar], input, textarea';
-
 /** One finger on a panel: how far it has pulled the sheet down, if at all. */
 export class SlotDrag {
   private _origin: Offset | undefined;
@@ -59,7 +56,7 @@ export function followPull(sheet: HTMLElement, dismiss: () => void): () => void 
   return followDrag(sheet, {
     begin(x, y, { target }) {
       const offset = sheet.getBoundingClientRect().top - sheet.parentElement!.getBoundingClientRect().top;
-      const isTaken = (target as Element).closest(ownDrags) !== null || (offset <= 0 && isScrolled(target, sheet));
+      const isTaken = offset <= 0 && isScrolled(target, sheet);
       drag = isTaken ? undefined : new SlotDrag({ x, y }, offset);
       if (drag) place(offset);
     },

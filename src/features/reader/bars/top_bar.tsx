@@ -1,10 +1,12 @@
 import { IconButton } from '../../../ui/controls/buttons.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
+import { showMoreSheet } from '../more/more_sheet.tsx';
 import type { ReaderPageState } from '../reader_page_state.ts';
 import styles from './top_bar.module.css';
 
 export function TopBar({ screen }: { readonly screen: ReaderPageState }) {
-  const { tr } = useViewContext();
+  const context = useViewContext();
+  const { tr } = context;
   return (
     <header className={styles.bar} data-testid="chrome-top">
       <IconButton icon="back" tooltip={tr('返回', 'Back')} testId="chrome-back" onTap={screen.exit} />
@@ -14,6 +16,12 @@ export function TopBar({ screen }: { readonly screen: ReaderPageState }) {
         tooltip={tr('翻译与朗读', 'Translation & audio')}
         testId="chrome-translation"
         onTap={() => screen.bars.openPanel('translation')}
+      />
+      <IconButton
+        icon="more-vertical"
+        tooltip={tr('更多设置', 'More settings')}
+        testId="chrome-more"
+        onTap={() => showMoreSheet(context, screen)}
       />
     </header>
   );

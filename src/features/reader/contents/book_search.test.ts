@@ -4,10 +4,10 @@ import { SearchFieldState } from './search_field_state.ts';
 
 function searchWithLog() {
   const log: string[] = [];
-  const search = new BookSearchController(
-    (query, generation) => log.push(`${query} ${generation}`),
-    () => log.push('cancel'),
-  );
+  const search = new BookSearchController({
+    search: (query, generation) => void log.push(`${query} ${generation}`),
+    cancelSearch: () => void log.push('cancel'),
+  });
   return { search, log };
 }
 

@@ -1,4 +1,5 @@
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
+import type { ReaderEngine } from '../../../engine/reader/reader_engine.ts';
 import type { SearchResult } from '../../../engine/worker/book_jobs.ts';
 
 /** Hits that follow each other in chapters of one name. */
@@ -19,10 +20,7 @@ export class BookSearchController extends ChangeNotifier {
   /** It ended at the limit of hits. */
   limited = false;
 
-  constructor(
-    private readonly _onStart: (query: string, generation: number) => void,
-    private readonly _onCancel: () => void,
-  ) {
+  constructor(private readonly _engine: Pick<ReaderEngine, 'search' | 'cancelSearch'>) {
     super();
   }
 
@@ -42,14 +40,14 @@ export class BookSearchController extends ChangeNotifier {
 
   search(query: string): void {
     if (this.disposed) return;
-    this._onCancel();
+    this._engine.cancelSearch();
     this.generation++;
     this.query = query.trim();
     this.results = [];
     this.done = this.total = 0;
     this.finished = this.limited = false;
     this.notifyListeners();
-    if (this.query !== '') this._onStart(this.query, this.generation);
+    if (this.query !== '') this._engine.search(this.query, this.generation);
   }
 
   clear(): void {

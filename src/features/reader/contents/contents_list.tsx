@@ -19,16 +19,16 @@ export interface ContentsListProps {
   readonly currentTocId: number | undefined;
   readonly currentPage: number | undefined;
   readonly onSelectEntry: (entry: TocEntry) => void;
-  readonly bookmarks: readonly TocBookmark[];
-  readonly onOpenBookmark: (bookmark: Bookmark) => void;
+  readonly bookmarks?: readonly TocBookmark[];
+  readonly onOpenBookmark?: (bookmark: Bookmark) => void;
   /** Without it the current position has no row. */
-  readonly onToggleBookmark: (() => void) | undefined;
+  readonly onToggleBookmark?: (() => void) | undefined;
   /** The bookmark that this row has added. */
-  readonly addedBookmarkId: string | undefined;
+  readonly addedBookmarkId?: string | undefined;
 }
 
 export function ContentsList(props: ContentsListProps) {
-  const { entries, tocPages, currentTocId, bookmarks, onToggleBookmark, addedBookmarkId } = props;
+  const { entries, tocPages, currentTocId, bookmarks = [], onToggleBookmark, addedBookmarkId } = props;
   const { tr } = useViewContext();
   const [collapsed, setCollapsed] = useState<ReadonlySet<number>>(new Set());
   const shownRows = useDeferredValue(Infinity, firstRows);
@@ -68,7 +68,7 @@ export function ContentsList(props: ContentsListProps) {
             type="button"
             className={styles.bookmark}
             data-testid={`toc-bookmark-${bookmark.id}`}
-            onClick={() => props.onOpenBookmark(bookmark)}
+            onClick={() => props.onOpenBookmark?.(bookmark)}
           >
             <span className={styles.bookmarkIcon} data-testid={`toc-bookmark-icon-${bookmark.id}`}>
               <Icon name="bookmark" size={20} />

@@ -55,6 +55,7 @@ export function LongList({ testId, children }: { readonly testId: string; readon
           role="scrollbar"
           aria-controls={id}
           aria-valuenow={Math.round(share * 100)}
+          data-own-drag
           onPointerDown={takeThumb}
           onPointerMove={pullThumb}
         />

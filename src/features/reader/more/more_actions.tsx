@@ -8,7 +8,7 @@ import { useViewContext } from '../../../ui/view_context.ts';
 import { autoPageLabel } from '../panels/auto_page_label.ts';
 import styles from './more_actions.module.css';
 
-export type MoreActionName = 'translation' | 'auto' | 'bookmark' | 'book-list' | 'search' | 'notes' | 'share';
+type MoreActionName = 'translation' | 'auto' | 'bookmark' | 'book-list' | 'search' | 'notes' | 'share';
 type SwitchName = 'keepAwake' | 'allowLandscape' | 'tapLeftNext' | 'showStatusBar';
 
 export interface MoreActionsProps {
@@ -16,7 +16,7 @@ export interface MoreActionsProps {
   readonly appSettings: AppSettingsController;
   readonly autoPageRunning: boolean;
   /** What is missing here shows dimmed. */
-  readonly actions: Readonly<Record<MoreActionName, (() => void) | undefined>>;
+  readonly actions: { readonly [name in MoreActionName]?: (() => void) | undefined };
 }
 
 /** What else can be done with the open book, and the app's switches for reading. */

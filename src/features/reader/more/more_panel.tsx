@@ -15,7 +15,7 @@ export interface MorePanelProps extends MoreActionsProps {
   readonly book: Pick<BookCoverProps, 'title' | 'author' | 'coverUrl' | 'resolver' | 'headers'>;
   /** None for an imported book, which has no ratings. */
   readonly catalogue: CatalogueBook | undefined;
-  readonly onOpenDetail: (() => void) | undefined;
+  readonly onOpenDetail?: (() => void) | undefined;
 }
 
 /** The open book, its ratings, and the actions that have no key of their own. */
@@ -61,7 +61,7 @@ export function MorePanel({ book, catalogue, onOpenDetail, ...actions }: MorePan
             <RatingChoiceRow
               compact
               selected={state.rating}
-              enabled={state.ratingAllowed}
+              enabled={state.ratingAllowed && catalogue.submitRating !== undefined}
               busy={state.submitting}
               onRate={(choice) => void state.rate(choice)}
             />

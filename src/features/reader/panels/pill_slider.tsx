@@ -50,7 +50,7 @@ export function PillSlider(props: PillSliderProps) {
   };
 
   return (
-    <div className={styles.slider} style={{ '--value': value }} data-testid={props.testId} {...handlers}>
+    <div className={styles.slider} style={{ '--value': value }} data-own-drag data-testid={props.testId} {...handlers}>
       <div
         className={styles.track}
         role="slider"

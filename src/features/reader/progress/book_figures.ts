@@ -2,10 +2,10 @@ import type { AppScope } from '../../../app/app_scope.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { sum } from '../../../common/sum.ts';
-import type { BookmarkStore } from '../../../data/notes/bookmark.ts';
+import { HttpBookmarkStore } from '../../../data/notes/http_bookmark_store.ts';
+import { resolveBookmarkStore } from '../../../data/notes/resolve_bookmark_store.ts';
 import { ReadingTimeTracker } from '../../../data/reading/reading_time_tracker.ts';
-
-type Services = Pick<AppScope, 'session' | 'preferences' | 'notes' | 'excerpts' | 'vocabRepository'>;
+import type { OpenReading } from '../open_reading.ts';
 
 /** How long a book has been read, and how much the reader has left in it; read once, when it is made. */
 export class BookFigures extends ChangeNotifier {
@@ -13,29 +13,31 @@ export class BookFigures extends ChangeNotifier {
   /** Bookmarks, excerpts and notes together; none until they are counted. */
   notes: number | undefined;
 
-  constructor(services: Services, bookmarks: BookmarkStore, bookId: string | undefined) {
+  constructor(reading: OpenReading, scope: AppScope) {
     super();
-    if (bookId === undefined) return;
-    this.seconds = ReadingTimeTracker.readTotal(services.preferences, bookId, services.session.localScope.userId);
-    void this._count(services, bookmarks, bookId);
+    if (!reading.book) return;
+    this.seconds = ReadingTimeTracker.readTotal(scope.preferences, reading.bookKey, scope.session.localScope.userId);
+    void this._count(reading, scope);
   }
 
-  private async _count(services: Services, bookmarks: BookmarkStore, bookId: string): Promise<void> {
-    const { session, notes, excerpts, vocabRepository } = services;
-    const scope = session.localScope;
-    const isOfCatalogue = /^[+-]?\d+$/.test(bookId);
+  private async _count(reading: OpenReading, scope: AppScope): Promise<void> {
+    const { bookKey } = reading;
+    const catalogueId = reading.imported ? undefined : reading.book?.bookId;
+    const bookmarks = resolveBookmarkStore(catalogueId, scope, scope.session);
     const lists: readonly Promise<readonly unknown[]>[] = [
-      bookmarks.list(bookId),
-      isOfCatalogue ? vocabRepository.excerptsForBook(bookId) : excerpts.list(bookId),
-      notes.list(bookId),
+      bookmarks.list(bookKey),
+      catalogueId === undefined ? scope.excerpts.list(bookKey) : scope.vocabRepository.excerptsForBook(bookKey),
+      scope.notes.list(bookKey),
     ];
-    const leaveOut = (error: unknown) => {
-      debugLog(`Notes not counted: ${describeError(error)}`);
-      return 0;
-    };
     const counts = await Promise.all(lists.map((list) => list.then(({ length }) => length, leaveOut)));
-    if (!scope.isCurrent(session)) return;
+    if (bookmarks instanceof HttpBookmarkStore) bookmarks.dispose();
+    if (!reading.isCurrent()) return;
     this.notes = sum(counts);
     this.notifyListeners();
   }
+}
+
+function leaveOut(error: unknown): number {
+  debugLog(`Notes not counted: ${describeError(error)}`);
+  return 0;
 }

@@ -13,7 +13,7 @@ import { type BookSeeker, ProgressState } from './progress_state.ts';
 export interface ProgressPanelProps extends BookSeeker {
   readonly scale: BookScale;
   readonly figures: BookFigures;
-  readonly onOpenDetails: (() => void) | undefined;
+  readonly onOpenDetails?: () => void;
   readonly autoPaging: boolean;
   readonly onToggleAutoPage: () => void;
 }

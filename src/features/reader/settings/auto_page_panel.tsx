@@ -19,9 +19,9 @@ interface AutoPagePanelProps {
   readonly onStop: () => void;
 }
 
-/** Speed, direction and guide of automatic paging, over a page that stays in sight. Resolves when it is closed. */
-export async function showAutoPagePanel(context: ViewContext, props: AutoPagePanelProps): Promise<void> {
-  await showVunaPanelSheet(context, () => <AutoPagePanel {...props} />, {
+/** Speed, direction and guide of automatic paging, over a page that stays in sight. */
+export function showAutoPagePanel(context: ViewContext, props: AutoPagePanelProps): void {
+  void showVunaPanelSheet(context, () => <AutoPagePanel {...props} />, {
     label: context.tr('自动翻页', 'Auto-turn'),
     background: ReaderPanelStyle.surface(props.settings.settings.themeColor),
     clearBarrier: true,

@@ -25,7 +25,7 @@ export interface BrightnessPanelProps {
   readonly brightnessService: ScreenBrightnessService;
 }
 
-/** Light, the colour of the pages and their background. */
+/** Light, the colour of the pages and their background. The screen applies the light that is set here. */
 export function BrightnessPanel({ settings: controller, brightnessService }: BrightnessPanelProps) {
   const context = useViewContext();
   const { tr } = context;
@@ -54,10 +54,7 @@ export function BrightnessPanel({ settings: controller, brightnessService }: Bri
         leading={<Icon name="sun" size={18} />}
         trailing={<Icon name="sun" size={23} />}
         whileDragged={() => controller.holdStoring()}
-        onChanged={(value) => {
-          brightnessService.set(value).catch(logFailure);
-          controller.change({ brightness: value });
-        }}
+        onChanged={(value) => controller.change({ brightness: value })}
       />
       <fieldset className={styles.group}>
         <legend>{tr('颜色', 'Color')}</legend>

@@ -1,0 +1,63 @@
+import { afterNextFrame } from '../../../platform/frame_clock.ts';
+import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
+import { useNotifier, useSelected } from '../../../ui/use_notifier.ts';
+import type { ViewContext } from '../../../ui/view_context.ts';
+import type { ReaderChromeProps } from '../bars/reader_chrome.tsx';
+import { ReaderInlinePanelSurface } from '../panels/inline_panel_surface.tsx';
+import { ReaderPanelStyle } from '../panels/reader_panel_style.ts';
+import type { ReaderPageState } from '../reader_page_state.ts';
+import styles from './toc_panel.module.css';
+import { SearchPanel, TocPanel } from './toc_panel.tsx';
+
+/** The contents panel, joined to the screen. */
+export function HostedContents({ screen, theme }: ReaderChromeProps) {
+  const { engine, place, bars } = screen;
+  const { toc, pages } = useNotifier(screen.contents);
+  const currentTocId = useSelected(place, () => place.tocIndex);
+  const currentPage = useSelected(engine.pageRevision, () => engine.currentBookPage);
+
+  const closeAndGo = (go: () => Promise<unknown>) => {
+    const { showsSidebar } = bars;
+    bars.closePanel();
+    screen.end.leave();
+    // The text takes the sidebar's room first: its new layout would put out the light on a hit.
+    if (showsSidebar) afterNextFrame(() => void go());
+    else void go();
+  };
+
+  return (
+    <ReaderInlinePanelSurface themeColor={theme} testId="toc-inline-panel">
+      <TocPanel
+        entries={toc}
+        tocPages={pages}
+        currentTocId={currentTocId}
+        currentPage={currentPage}
+        onSelectEntry={({ href }) => closeAndGo(() => engine.goToHref(href))}
+        search={screen.search}
+        onSearchResult={({ cfi }) => closeAndGo(() => engine.goToSearchHit(cfi))}
+      />
+    </ReaderInlinePanelSurface>
+  );
+}
+
+/** The search without the contents, in a sheet as high as the screen. */
+export function showBookSearch(context: ViewContext, { engine, search, end, scope }: ReaderPageState): void {
+  const theme = scope.readerSettings.settings.themeColor;
+  void showVunaPanelSheet(
+    context,
+    ({ route }) => (
+      <ReaderInlinePanelSurface themeColor={theme} className={styles.sheet}>
+        <SearchPanel
+          search={search}
+          onCancel={() => route.close()}
+          onSearchResult={({ cfi }) => {
+            route.close();
+            end.leave();
+            void engine.goToSearchHit(cfi);
+          }}
+        />
+      </ReaderInlinePanelSurface>
+    ),
+    { label: context.tr('全文搜索', 'Search in book'), background: ReaderPanelStyle.surface(theme), extents: [1] },
+  );
+}

@@ -1,0 +1,75 @@
+import { BookDetail } from '../../../data/library/book_detail.ts';
+import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
+import { useNotifier } from '../../../ui/use_notifier.ts';
+import { useViewContext, type ViewContext } from '../../../ui/view_context.ts';
+import { showBookSearch } from '../contents/hosted_contents.tsx';
+import type { ReaderPageState } from '../reader_page_state.ts';
+import { MorePanel } from './more_panel.tsx';
+import type { CatalogueBook } from './more_state.ts';
+
+/** The share of a book that must be read before it can be rated. */
+const ratingFrom = 0.3;
+
+export function showMoreSheet(context: ViewContext, screen: ReaderPageState): void {
+  screen.cards.close();
+  let wantsTranslation = false;
+  void showVunaPanelSheet(
+    context,
+    () => <HostedMore opener={context} screen={screen} onTranslation={() => (wantsTranslation = true)} />,
+    {
+      label: context.tr('更多设置', 'More settings'),
+      handle: true,
+      maxExtent: 0.9,
+      // One panel slides up only when the other has gone down.
+      onGone: () => wantsTranslation && screen.reading.isCurrent() && screen.bars.openPanel('translation'),
+    },
+  );
+}
+
+interface HostedMoreProps {
+  /** Outlives the sheet, and so opens what follows it. */
+  readonly opener: ViewContext;
+  readonly screen: ReaderPageState;
+  readonly onTranslation: () => void;
+}
+
+function HostedMore({ opener, screen, onTranslation }: HostedMoreProps) {
+  const { route } = useViewContext();
+  const { scope, reading, bars } = screen;
+  const autoPage = useNotifier(screen.autoPage);
+  const isReady = useNotifier(screen.situation.ready).value;
+  // In the same step as the tap: browsers share, and show a keyboard, only then.
+  const closeAnd = (act: () => unknown) => () => {
+    route.close();
+    act();
+  };
+  return (
+    <MorePanel
+      book={{
+        title: reading.title,
+        author: reading.book?.author ?? '',
+        coverUrl: reading.book?.coverUrl ?? '',
+        resolver: scope.bookRepository.resolveUrl,
+        headers: scope.bookRepository.authHeaders,
+      }}
+      catalogue={catalogueBookOf(screen)}
+      settings={scope.readerSettings}
+      appSettings={scope.appSettings}
+      autoPageRunning={autoPage.isRunning}
+      actions={{
+        translation: closeAnd(onTranslation),
+        auto: closeAnd(() => autoPage.toggle()),
+        search: isReady ? closeAnd(() => showBookSearch(opener, screen)) : undefined,
+        notes: closeAnd(() => bars.togglePanel('notes')),
+      }}
+    />
+  );
+}
+
+function catalogueBookOf({ scope, reading, place }: ReaderPageState): CatalogueBook | undefined {
+  if (!reading.book || reading.imported || scope.library.localOnly) return undefined;
+  return {
+    progressAllowsRating: place.fraction >= ratingFrom,
+    loadDetail: async () => BookDetail.fromJson(await scope.catalogRepository.book(reading.bookKey)),
+  };
+}
