@@ -63,11 +63,10 @@ export class EndPage extends ChangeNotifier {
     return this._preparing;
   }
 
+  /** The reader has turned past the last page. */
   enter(): void {
-    this._isShown = true;
-    this.notifyListeners();
     this._host.current.onReachEnd?.();
-    this._host.current.onEndDetailChanged?.(true);
+    this._show();
   }
 
   /** At once, back to the page that the engine still holds. */
@@ -79,7 +78,7 @@ export class EndPage extends ChangeNotifier {
     this._host.current.onEndDetailChanged?.(false);
   }
 
-  /** False when the book's pages are not counted yet, or the reader went elsewhere meanwhile. */
+  /** A look at it, which doesn't finish the book. False when the pages are not counted yet, or the reader moved. */
   async goTo(): Promise<boolean> {
     if (this._isShown) return true;
     const { bookPageTotal: total, pageMode } = this._engine;
@@ -89,13 +88,19 @@ export class EndPage extends ChangeNotifier {
     if (!(await this._engine.goToBookPage(total)) || !isCurrent()) return false;
     if (!(await this.prepare()) || !isCurrent()) return false;
     if (this._engine.bookPageTotal !== total || this._engine.currentBookPage !== total) return false;
-    this.enter();
+    this._show();
     return true;
   }
 
   override dispose(): void {
     this._epoch++;
     super.dispose();
+  }
+
+  private _show(): void {
+    this._isShown = true;
+    this.notifyListeners();
+    this._host.current.onEndDetailChanged?.(true);
   }
 
   private _place(): void {

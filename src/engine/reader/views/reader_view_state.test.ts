@@ -186,6 +186,7 @@ test('after the last page comes the end page, and back from it the last page', a
   await reader.settle();
   await reader.idle(500);
   expect(await screen.finish(view.endPage.goTo())).toBe(true);
+  expect(host.log.splice(0)).toEqual(['end page true']);
   await screen.finish(view.returnFromEndPage());
   expect([view.endPage.isShown, engine.sectionIndex]).toEqual([false, 3]);
 });
