@@ -14,6 +14,7 @@ test('what a passage is written in', () => {
     // One small word is no vote: the tags decide.
     ['fr', 'Le chat et le chien', 'en', 'fr'],
     ['en', 'Le chat et le chien', 'en', 'und'],
+    ['fr', 'Ou\u0300 a-t-il e\u0301te\u0301 avec nous ?', 'en', 'en'],
     ['de', '1984', 'en', 'de'],
     ['en', '1984', '', ''],
     // A Latin word in a Chinese book is not Chinese.

@@ -57,8 +57,8 @@ export function resolveSelectionLanguage(
   const firstOf = (languages: ReadonlySet<string>) =>
     candidates.find((code) => code !== undefined && languages.has(code));
 
-  const sample = text.slice(0, sampleLength);
-  const contextSample = context.slice(0, sampleLength);
+  const sample = text.slice(0, sampleLength).normalize('NFC');
+  const contextSample = context.slice(0, sampleLength).normalize('NFC');
   const scripts = countScripts(sample);
   if (scripts.eastAsianDominates) {
     if (scripts.kana > 0) return 'ja';

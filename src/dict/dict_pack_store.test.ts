@@ -14,11 +14,27 @@ import { dictionaryFile } from './testing/dictionaries_in_tests.ts';
 const listPath = '/api/app/v1/dict-packs';
 const filePath = `${listPath}/es/file`;
 
-async function openStore(connection = new ServiceConnection(), device: FakeDevice = connection.device) {
+/** The service's own pack is too large to be installed again at every step. */
+async function offeringSmallPack(): Promise<ServiceConnection> {
+  const connection = new ServiceConnection();
+  const { service } = connection;
+  const { file, row } = await pack('n. 房子；家');
+  service.on('GET', listPath, () => succeeded({ packs: [{ ...row, name: '西班牙语', version: '1' }] }));
+  service.on(
+    'GET',
+    filePath,
+    service.accounts.only(() => new Response(new Uint8Array(file))),
+  );
+  return connection;
+}
+
+async function openStore(given?: ServiceConnection, otherDevice?: FakeDevice) {
+  const connection = given ?? (await offeringSmallPack());
+  const device = otherDevice ?? connection.device;
   const { session, client, service } = connection;
   await session.restore();
   const catalog = new HttpCatalogRepository(session, device.preferences, false, client);
-  const router = new DictRouter(device.files, { sha256: '', load: () => Promise.reject(new Error()) });
+  const router = new DictRouter(device.files, { sha256: '', length: 0, load: () => Promise.reject(new Error()) });
   const store = new DictPackStore({
     files: device.files,
     router,
@@ -32,7 +48,15 @@ async function openStore(connection = new ServiceConnection(), device: FakeDevic
 
 /** A pack as the service offers it. */
 async function pack(translation: string, lang = 'es') {
-  const file = gzipSync(await dictionaryFile([{ word: 'casa', translation }], { lang }));
+  const file = gzipSync(
+    await dictionaryFile(
+      [
+        { word: 'casa', translation },
+        { word: 'casas', lemma: 'casa' },
+      ],
+      { lang },
+    ),
+  );
   const sha256 = await sha256Hex(new Uint8Array(file));
   return { file, row: { lang: 'es', version: '2', size: file.length, sha256, url: filePath } };
 }
@@ -146,7 +170,7 @@ test('without a list, a download says so instead of denying the pack, and the ne
 test.each(['stop', 'fail'] as const)(
   'an update that a "%s" breaks leaves the old pack or the new one',
   async (kind) => {
-    const connection = new ServiceConnection();
+    const connection = await offeringSmallPack();
     const before = await openStore(connection);
     await before.store.ensureLoaded();
     await before.store.download('es');
@@ -182,7 +206,7 @@ test('a look at the files that began before an installation ended doesn’t undo
   const seen = new Promise<void>((resolve) => {
     device.files.exists = async (root, path) => {
       const found = await exists.call(device.files, root, path);
-      if (path !== 'dict/de.sqlite') return found;
+      if (path !== 'dict/es.sqlite') return found;
       device.files.exists = exists;
       resolve();
       await new Promise<void>((answer) => (goOn = answer));
@@ -191,8 +215,19 @@ test('a look at the files that began before an installation ended doesn’t undo
   });
   const looking = store.refresh();
   await seen;
-  await store.download('de');
+  await store.download('es');
   goOn();
   await looking;
-  expect(store.snapshot('de').installed).toBe(true);
+  expect(store.snapshot('es').installed).toBe(true);
+});
+
+test('a pack that proves damaged says so, and can be downloaded again', async () => {
+  const { device, store, meaning } = await openStore();
+  await store.ensureLoaded();
+  await store.download('es');
+  await device.files.write('support', 'dict/es.sqlite', 'no database');
+  await expect(meaning('casa')).rejects.toThrow();
+  expect([store.snapshot('es').installed, store.errorFor('es')]).toEqual([false, '词典文件不完整或语言不匹配']);
+  await store.download('es');
+  expect(await meaning('casa')).toBe('n. 房子；家');
 });

@@ -37,6 +37,11 @@ export class DictPackStore extends ChangeNotifier {
 
   constructor(private readonly _options: DictPackOptions) {
     super();
+    _options.router.damaged.listen((lang) => {
+      this._setInstalled(lang, undefined);
+      this._errors.set(lang, '词典文件不完整或语言不匹配');
+      this.notifyListeners();
+    });
   }
 
   /** Why there is no current list of packs, in Chinese; undefined when there is one. */
@@ -52,7 +57,7 @@ export class DictPackStore extends ChangeNotifier {
     return this._downloading.has(lang);
   }
 
-  /** Why the last download of the language failed, in Chinese. */
+  /** Why the last download of the language failed, or why its pack is gone, in Chinese. */
   errorFor(lang: string): string | undefined {
     return this._errors.get(lang);
   }

@@ -3,6 +3,7 @@ import { sha256Hex } from '../common/sha256.ts';
 import { FakeDevice } from '../platform/testing/fake_device.ts';
 import { atEveryStep } from '../platform/testing/faults.ts';
 import type { BuiltInDictionary } from './built_in_dictionary.ts';
+import { DictionaryDamagedError } from './dict_damage.ts';
 import { DictRouter } from './dict_router.ts';
 import { dictionaryFile, type TestRow } from './testing/dictionaries_in_tests.ts';
 
@@ -10,7 +11,7 @@ const word = (translation: string): TestRow[] => [{ word: 'word', translation }]
 
 async function builtIn(rows: readonly TestRow[], columns?: string[]): Promise<BuiltInDictionary> {
   const file = await dictionaryFile(rows, columns && { columns });
-  return { sha256: await sha256Hex(file), load: async () => file };
+  return { sha256: await sha256Hex(file), length: file.length, load: async () => file };
 }
 
 async function meaning(router: DictRouter, lang: string): Promise<string | undefined> {
@@ -75,7 +76,7 @@ test('a new built-in dictionary takes the place of an equally long one, and of a
     expect(await meaning(new DictRouter(device.restart().files, next), 'en')).toBe('新');
   });
 
-  const broken = { sha256: next.sha256, load: async () => new TextEncoder().encode('<!doctype html>') };
+  const broken = { ...next, load: async () => new TextEncoder().encode('<!doctype html>') };
   const device = new FakeDevice();
   const router = new DictRouter(device.files, broken);
   await expect(meaning(router, 'en')).rejects.toThrow();
@@ -115,4 +116,28 @@ test('a pack is checked before it replaces the installed one, which answers unti
     await router.installFromFile('es', 'incoming').catch(() => {});
     expect(await meaning(new DictRouter(device.restart().files, english), 'es')).toBe(faults.struck ? '旧' : '新');
   });
+});
+
+const manyWords = [
+  ...word('词'),
+  ...Array.from({ length: 400 }, (_, i) => ({ word: `a ${i}`, translation: '词'.repeat(20) })),
+].reverse();
+
+test.each([
+  ['cut off', (file: Uint8Array) => file.slice(0, 12288)],
+  ['without its head', (file: Uint8Array) => file.fill(0, 0, 100)],
+  ['overwritten where only a look-up reads', (file: Uint8Array) => file.fill(255, 16384)],
+])('a file %s: the built-in one is copied again, a pack is given up and says so', async (_, damage) => {
+  const english = await builtIn(manyWords);
+  const { files } = new FakeDevice();
+  await meaning(new DictRouter(files, english), 'en');
+  await files.write('support', 'databases/ecdict-lite.sqlite', damage((await english.load()).slice()));
+  await files.write('support', 'dict/es.sqlite', damage(await dictionaryFile(manyWords, { lang: 'es' })));
+
+  const router = new DictRouter(files, english);
+  const told: string[] = [];
+  router.damaged.listen((lang) => told.push(lang));
+  expect(await meaning(router, 'en')).toBe('词');
+  await expect(meaning(router, 'es')).rejects.toThrow(DictionaryDamagedError);
+  expect([told, await router.openForLanguage('es')]).toEqual([['es'], undefined]);
 });

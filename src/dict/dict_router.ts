@@ -1,4 +1,5 @@
 import { dictPackLanguages } from '../common/book_language.ts';
+import { Emitter } from '../common/emitter.ts';
 import { FormatError } from '../common/errors.ts';
 import { sha256Hex } from '../common/sha256.ts';
 import type { Files } from '../platform/files.ts';
@@ -14,6 +15,8 @@ const englishMark = `${english}.sha256`;
 
 /** Knows where each language's dictionary lies, opens it, and puts new ones in place. One for the whole app. */
 export class DictRouter {
+  /** The language of a pack that proved damaged and was removed for it. */
+  readonly damaged = new Emitter<string>();
   private readonly _thread: DictionaryThread;
   private _english: Promise<SqliteDictService> | undefined;
 
@@ -36,7 +39,11 @@ export class DictRouter {
     if (!dictPackLanguages.includes(lang)) return undefined;
     const installed = this.installedFile(lang);
     if (!(await this._files.exists('support', installed))) return undefined;
-    return SqliteDictService.open(this._thread, installed);
+    return SqliteDictService.open(this._thread, installed, async () => {
+      await this.removeInstalled(lang);
+      this.damaged.emit(lang);
+      return false;
+    });
   }
 
   /** Where a language's pack lies among the support files, once it is installed. */
@@ -60,16 +67,30 @@ export class DictRouter {
   }
 
   private async _openEnglish(): Promise<SqliteDictService> {
+    this._thread.prepare();
     await this._thread.change(english, async () => {
-      const { sha256 } = this._builtIn;
-      const mark = await this._files.readText('support', englishMark).catch(() => undefined);
-      if (mark === sha256 && (await this._files.exists('support', english))) return;
-      const content = await this._builtIn.load();
-      if ((await sha256Hex(content)) !== sha256) throw new Error('The dictionary is not of this version.');
-      await this._files.write('support', english, content);
-      // Last: a copy that broke off is made again.
-      await this._files.write('support', englishMark, sha256);
+      if (!(await this._hasEnglishCopy())) await this._copyEnglish();
     });
-    return SqliteDictService.open(this._thread, english);
+    return SqliteDictService.open(this._thread, english, async () => {
+      await this._thread.change(english, () => this._copyEnglish());
+      return true;
+    });
+  }
+
+  private async _hasEnglishCopy(): Promise<boolean> {
+    const [mark, length] = await Promise.all([
+      this._files.readText('support', englishMark).catch(() => undefined),
+      this._files.length('support', english),
+    ]);
+    return mark === this._builtIn.sha256 && length === this._builtIn.length;
+  }
+
+  private async _copyEnglish(): Promise<void> {
+    const { sha256 } = this._builtIn;
+    const [content] = await Promise.all([this._builtIn.load(), this._files.remove('support', englishMark)]);
+    if ((await sha256Hex(content)) !== sha256) throw new Error('The dictionary is not of this version.');
+    await this._files.write('support', english, content);
+    // Last: a copy that broke off is made again.
+    await this._files.write('support', englishMark, sha256);
   }
 }

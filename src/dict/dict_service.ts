@@ -1,3 +1,4 @@
+import { DictionaryDamagedError } from './dict_damage.ts';
 import type { DictEntry } from './dict_entry.ts';
 import type { DictionaryThread } from './thread/dictionary_thread.ts';
 
@@ -12,14 +13,26 @@ export class SqliteDictService implements DictService {
   private constructor(
     private readonly _thread: DictionaryThread,
     private readonly _path: string,
+    private readonly _mend: () => Promise<boolean>,
   ) {}
 
-  static async open(thread: DictionaryThread, path: string): Promise<SqliteDictService> {
-    await thread.open(path);
-    return new SqliteDictService(thread, path);
+  /** `mend` is called when the file proves damaged; true means that it is whole again, and worth one more try. */
+  static async open(thread: DictionaryThread, path: string, mend: () => Promise<boolean>): Promise<SqliteDictService> {
+    const service = new SqliteDictService(thread, path, mend);
+    await service._mending(() => thread.open(path));
+    return service;
   }
 
   lookup(word: string): Promise<DictEntry | undefined> {
-    return this._thread.lookup(this._path, word);
+    return this._mending(() => this._thread.lookup(this._path, word));
+  }
+
+  private async _mending<T>(read: () => Promise<T>): Promise<T> {
+    try {
+      return await read();
+    } catch (error) {
+      if (error instanceof DictionaryDamagedError && (await this._mend())) return read();
+      throw error;
+    }
   }
 }

@@ -35,10 +35,12 @@ export function inflectionsOf(words, isWord, usesOf) {
     const isRegular = (form, pos) => !withIrregular.has(word + pos) || arpabet.has(form);
     if (seen.v) {
       add(plural, word, 'v', '第三人称单数');
+      if (frequency(word) >= 20) add(withEnding(word, 'eth'), word, 'v', '第三人称单数（古）');
       add(withEnding(word, 'ing'), word, 'v', '现在分词');
-      // "travelled" and "traveled" are both written.
-      if (arpabet.has(`${word}ing`)) add(`${word}ing`, word, 'v', '现在分词');
-      if (arpabet.has(`${word}ed`)) add(`${word}ed`, word, 'v', '过去式或过去分词');
+      // "travelled" and "traveled" are both written; but "dining" is of "dine", not of "din".
+      const isUndoubled = (form) => arpabet.has(form) && !(isWord(`${word}e`) && usesOf(`${word}e`).v);
+      if (isUndoubled(`${word}ing`)) add(`${word}ing`, word, 'v', '现在分词');
+      if (isUndoubled(`${word}ed`)) add(`${word}ed`, word, 'v', '过去式或过去分词');
       if (isRegular(withEnding(word, 'ed'), 'v')) add(withEnding(word, 'ed'), word, 'v', '过去式或过去分词');
     }
     const isPlural = word.endsWith('s') && isWord(word.slice(0, -1));

@@ -1,5 +1,7 @@
 // Sounds as American dictionaries write them.
-import { arpabet } from './sources.mjs';
+import { arpabet, frequency } from './sources.mjs';
+import { americanTwin } from './spellings.mjs';
+import { writtenSounds } from './text_files.mjs';
 
 const symbols = {
   AA: 'ɑ',
@@ -68,8 +70,61 @@ const soundsByMeaning = new Map(
   }).flatMap(([numbers, words]) => words.split(' ').map((word) => [word, [...numbers]])),
 );
 
-/** Null for words whose sounds are not known. */
-export function phonetic(word) {
+/** Null for words whose sounds are not known. `forms` tells which words are regular forms of others. */
+export function phonetic(word, forms) {
+  return known(word) ?? fromParts(word, forms) ?? null;
+}
+
+function known(word) {
+  const twin = americanTwin(word);
+  return writtenSounds.get(word) ?? listed(word) ?? (twin && known(twin));
+}
+
+const endings = { ly: 'li', ness: 'nəs', less: 'ləs', ful: 'fəl', ment: 'mənt' };
+
+function fromParts(word, forms) {
+  const sounds = (part) => {
+    const found = part.length > 2 ? phonetic(part, forms) : null;
+    // Of a word with two ways to say it, nobody can tell which one is meant.
+    return found && !found.includes(',') ? (found.includes('ˈ') ? found : `ˈ${found}`) : undefined;
+  };
+  const weak = (found) => found.replaceAll('ˌ', '').replace('ˈ', 'ˌ');
+
+  const { lemma, irregular } = forms.get(word) ?? {};
+  const base = lemma && !irregular && lemma.length < word.length && sounds(lemma);
+  if (base) return base + regularEnding(base, word);
+
+  const [, stem, ending] = /^(.+?)(ly|ness|less|ful|ment)$/.exec(word) ?? [];
+  const before = stem && sounds(stem.replace(/(?<=[^aeiou])i$/, 'y'));
+  // "happily" has a faint vowel, "finally" one "l".
+  if (before && ending === 'ly') return `${before.replace(/i$/, 'ə').replace(/l$/, '')}li`;
+  if (before) return before + endings[ending];
+
+  const negated = word.startsWith('un') && sounds(word.slice(2));
+  if (negated) return `ʌn${negated}`;
+
+  const joined = word.split('-').map((part) => (part === word ? undefined : (sounds(part) ?? known(part))));
+  if (joined.every((part) => part && !part.includes(','))) return joined.join(' ');
+  // Written in one, only two whole words of some length are a compound rather than chance: "legend" is no "leg-end".
+  for (let cut = 4; cut <= word.length - 4; cut++) {
+    const parts = [word.slice(0, cut), word.slice(cut)];
+    if (!parts.every((part) => frequency(part) >= 3 && known(part))) continue;
+    const [first, second] = parts.map(sounds);
+    if (first && second) return first + weak(second);
+  }
+  return undefined;
+}
+
+function regularEnding(base, form) {
+  if (form.endsWith('ing')) return 'ɪŋ';
+  if (form.endsWith('est')) return 'əst';
+  if (form.endsWith('er')) return 'ɚ';
+  const voiceless = /[ptkfθsʃ]$/.test(base);
+  if (form.endsWith('ed')) return /[td]$/.test(base) ? 'ɪd' : voiceless ? 't' : 'd';
+  return /[szʃʒ]$/.test(base) ? 'ɪz' : voiceless ? 's' : 'z';
+}
+
+function listed(word) {
   const variants = (soundsByMeaning.get(word) ?? ['1']).map((number) => {
     return arpabet.get(word.toLowerCase() + (number === '1' ? '' : `(${number})`));
   });
@@ -77,11 +132,13 @@ export function phonetic(word) {
     variants
       .filter(Boolean)
       .map((sounds) => symbolsOf(word, sounds.split(' ')))
-      .join(', ') || null
+      .join(', ') || undefined
   );
 }
 
-function symbolsOf(word, sounds) {
+function symbolsOf(word, given) {
+  // The "r" of "around" begins the next syllable.
+  const sounds = given.flatMap((sound, i) => (sound === 'ER0' && isVowel(given[i + 1] ?? '') ? ['AH0', 'R'] : sound));
   // The list has a faint vowel in "unhappy", as in "until".
   if (sounds[0] === 'AH0' && /^un(?!til$|less$)/.test(word)) sounds[0] = 'AH2';
   const marks = new Map();

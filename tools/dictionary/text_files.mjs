@@ -5,14 +5,18 @@ const lines = (path) => readFileSync(here(path), 'utf8').split('\n').filter(Bool
 
 /** [spellings, translation] of every line "word, other spelling: n. 意思 / v. 意思" in words/. */
 export const handWritten = readdirSync(here('words'))
+  .sort()
   .flatMap((name) => lines(`words/${name}`))
   .map((line) => {
     const end = line.indexOf(': ');
     return [line.slice(0, end).split(', '), line.slice(end + 2).replaceAll(' / ', '\n')];
   });
 
+/** Word -> its sounds, for words that the open list lacks or gets wrong. */
+export const writtenSounds = new Map(lines('sounds.txt').map((line) => line.split('\t')));
+
 /** [sentence, translation] */
 export const examples = lines('examples.txt').map((line) => line.split('\t'));
 
 /** The fields of each line: word, sounds, translation, and maybe an example with its translation; or form and word. */
-export const samplePack = (lang) => lines(`packs/${lang}.txt`).map((line) => line.split('\t'));
+export const packLines = (lang) => lines(`packs/${lang}.txt`).map((line) => line.split('\t'));

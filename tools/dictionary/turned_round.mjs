@@ -2,8 +2,11 @@
 import { cedict, chineseWords, usesOf } from './sources.mjs';
 
 const noSense = /variant of|^see |surname |used in |^CL:|^abbr\. |^also written|^also pr|^old name|place name/;
-const unfit = /\([^)]*\b(slang|vulgar|derog|Internet|neologism|joking|pun|Cantonese|substitute)/;
-const rare = /\([^)]*\b(coll|dialect|literary|archaic|old|bound form|Tw|loanword|classical|Buddhism|obsolete)/;
+const unfit =
+  /\([^)]*\b(slang|vulgar|derog|Internet|neologism|joking|pun|Cantonese|substitute|coll|dialect|Tw|euphemism)/;
+const rare = /\([^)]*\b(literary|archaic|old|bound form|loanword|classical|Buddhism|obsolete)/;
+/** A word with such a sense is heard as that, whatever else it may mean. */
+const crude = /\b(incest|fornicat|sexual|sex\b|penis|vagina|genital|masturbat|prostitut|whore|fuck|shit|rape\b)/;
 const posOfTag = { n: 'n', s: 'n', t: 'n', f: 'n', a: 'a', b: 'a', z: 'a', d: 'r' };
 
 /** English word -> Map(part of speech + Chinese -> { chinese, pos, score }) */
@@ -13,7 +16,9 @@ for (const [, chinese, pinyin, given] of cedict) {
   const senses = [given].flat();
   // What is said of the first sense mostly holds for all of them.
   if (/[A-Za-z0-9]/.test(chinese) || unfit.test(senses[0])) continue;
+  const isCrude = senses.some((sense) => crude.test(sense));
   senses.forEach((sense, place) => {
+    if (isCrude && !crude.test(sense)) return;
     if (typeof sense !== 'string' || noSense.test(sense) || unfit.test(sense)) return;
     const score = scoreOf(chinese, sense, place, senses.length);
     const text = sense

@@ -1,5 +1,5 @@
 import type { DictEntry } from '../dict_entry.ts';
-import { Dictionary } from './dictionary.ts';
+import { Dictionary, isDamage, prepareSqlite } from './dictionary.ts';
 import type { ByteSource } from './read_only_vfs.ts';
 
 /** `absent`: the thread can't get at the file and needs its content. `damaged`: it is no dictionary. */
@@ -15,6 +15,10 @@ export class DictionaryJobs {
     return (this[job] as (...given: readonly unknown[]) => Promise<unknown>)(...input);
   }
 
+  async prepare(): Promise<void> {
+    await prepareSqlite();
+  }
+
   async open(path: string, content?: Blob): Promise<Opening> {
     const source = content ? inMemory(await content.arrayBuffer()) : await this._openFile(path);
     if (!source) return 'absent';
@@ -24,8 +28,13 @@ export class DictionaryJobs {
     return 'open';
   }
 
-  async lookup(path: string, word: string): Promise<DictEntry | undefined> {
-    return this._dictionaries.get(path)!.lookup(word);
+  async lookup(path: string, word: string): Promise<DictEntry | undefined | 'damaged'> {
+    try {
+      return this._dictionaries.get(path)!.lookup(word);
+    } catch (error) {
+      if (isDamage(error)) return 'damaged';
+      throw error;
+    }
   }
 
   async isPackOf(path: string, lang: string): Promise<boolean> {
@@ -39,7 +48,7 @@ export class DictionaryJobs {
   }
 }
 
-export type DictionaryJob = 'open' | 'lookup' | 'isPackOf' | 'close';
+export type DictionaryJob = 'prepare' | 'open' | 'lookup' | 'isPackOf' | 'close';
 
 export interface DictionaryRequest {
   readonly id: number;

@@ -1,6 +1,7 @@
 import { KeyedQueue } from '../../common/keyed_queue.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import { type Files, fileKey } from '../../platform/files.ts';
+import { DictionaryDamagedError } from '../dict_damage.ts';
 import type { DictEntry } from '../dict_entry.ts';
 import type { DictionaryJob, DictionaryJobs, DictionaryReply, DictionaryRequest, Opening } from './dictionary_jobs.ts';
 
@@ -25,6 +26,12 @@ export class DictionaryThread {
 
   constructor(private readonly _files: Files) {}
 
+  /** Starts the thread and its database library, beside whatever has to happen before a file can be opened. */
+  prepare(): void {
+    // The opening that follows meets the same failure, and tells it.
+    this._send('prepare', []).catch(() => {});
+  }
+
   /** Makes the first look-up as fast as the others. */
   open(path: string): Promise<void> {
     return this._steps.run([path], () => this._ensureOpen(path));
@@ -33,7 +40,9 @@ export class DictionaryThread {
   lookup(path: string, word: string): Promise<DictEntry | undefined> {
     return this._steps.run([path], async () => {
       await this._ensureOpen(path);
-      return this._ask('lookup', path, word);
+      const found = await this._ask('lookup', path, word);
+      if (found === 'damaged') throw new DictionaryDamagedError(path);
+      return found;
     });
   }
 
@@ -59,7 +68,7 @@ export class DictionaryThread {
 
   private async _ensureOpen(path: string): Promise<void> {
     if (this._open.has(path)) return;
-    if ((await this._tryOpen(path)) === 'damaged') throw new Error(`${path} is no dictionary.`);
+    if ((await this._tryOpen(path)) === 'damaged') throw new DictionaryDamagedError(path);
   }
 
   private async _tryOpen(path: string): Promise<Opening> {

@@ -1,0 +1,54 @@
+// The rows of a pack: what is written by hand, and every form that leads to it.
+import { spanishForms } from './spanish_forms.mjs';
+import { packLines } from './text_files.mjs';
+import { frenchForms, germanForms } from './word_forms.mjs';
+
+const formsOf = { fr: frenchForms, es: spanishForms, de: germanForms };
+
+/** [word, phonetic, translation, lemma, examples], sorted by word. */
+export function packRows(lang) {
+  const written = new Map(packLines(lang).map(([word, ...fields]) => [word, fields]));
+  const entries = new Map(
+    [...written].filter(([, fields]) => fields.length > 1).map(([word, [, text]]) => [word, text]),
+  );
+  const readings = readingsOf(written, entries, formsOf[lang](entries));
+
+  return [...readings.keys()].sort().map((word) => {
+    // A word is looked up as it is written, at the start of a sentence too: "Sagen" must not hide "sagen".
+    const bases = [...new Set([...readings.get(word), ...(readings.get(word.toLowerCase()) ?? [])])];
+    if (bases.length === 1 && bases[0] !== word) return [word, null, null, bases[0], null];
+    // A row with a base form shows no translation of its own, so a word with several readings gets one text for all.
+    const text = bases.map((base) =>
+      base === word ? inLines(entries.get(word)) : `${inBrief(entries.get(base))}（${base}）`,
+    );
+    const [sounds = null, , en, zh] = entries.has(word) ? written.get(word) : [];
+    return [word, sounds, text.join('\n'), null, en ? JSON.stringify([{ en, zh }]) : null];
+  });
+}
+
+/** Word -> the entries that it may stand for. */
+function readingsOf(written, entries, forms) {
+  // What a list takes for a base form may be written as a form of another word.
+  const entryOf = (base) => (entries.has(base) ? base : written.get(base)?.[0]);
+  const readings = new Map([...written.keys()].map((word) => [word, new Set([entryOf(word)])]));
+  const guesses = new Map();
+  for (const [form, base, isGuess] of forms) {
+    const entry = entryOf(base);
+    if (!entry || /\s/.test(form)) continue;
+    // An entry may also be a form of a verb: "marche". Else what is written says it all.
+    if (
+      written.has(form) &&
+      (isGuess || !isVerb(entries.get(entry)) || !entries.has(form) || isVerb(entries.get(form)))
+    )
+      continue;
+    const known = isGuess ? guesses : readings;
+    known.set(form, (known.get(form) ?? new Set()).add(entry));
+  }
+  return new Map([...guesses, ...readings]);
+}
+
+const isVerb = (translation) => /(^|\s)v\./.test(translation);
+
+/** "n. m. / n. f. 囚犯" is one line, "n. 房子 / v. 住" are two. */
+const inLines = (translation) => translation.replace(/(?<![a-z]\.) \/ /g, '\n');
+const inBrief = (translation) => inLines(translation).split('\n')[0];

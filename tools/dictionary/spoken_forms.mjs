@@ -1,0 +1,53 @@
+// Words as people say them in novels: "there'd", "what'll", "goin'".
+import { frequency } from './sources.mjs';
+
+const hosts = {
+  it: '它',
+  that: '那',
+  this: '这',
+  there: '那里',
+  what: '什么',
+  who: '谁',
+  where: '哪里',
+  when: '什么时候',
+  why: '为什么',
+  how: '怎样',
+  which: '哪一个',
+  somebody: '有人',
+  someone: '有人',
+  nobody: '没有人',
+  everybody: '每个人',
+  everyone: '每个人',
+  anybody: '任何人',
+  anyone: '任何人',
+  something: '某事',
+  nothing: '没有什么',
+  everything: '一切',
+};
+
+const endings = { d: ['would', 'had'], ll: ['will'], ve: ['have'], s: ['is', 'has'], re: ['are'] };
+const meanings = { would: '会', had: '已经', will: '将会', have: '已经', is: '是', has: '已经', are: '是' };
+const asksWithDid = new Set(['what', 'who', 'where', 'when', 'why', 'how']);
+const takesPlural = new Set(['there', ...asksWithDid]);
+
+/** [word, translation] */
+export function* contractions() {
+  for (const [host, meaning] of Object.entries(hosts)) {
+    for (const [ending, verbs] of Object.entries(endings)) {
+      if (ending.endsWith('e') && !takesPlural.has(host)) continue;
+      const whole = [...(ending === 'd' && asksWithDid.has(host) ? ['did'] : []), ...verbs].map(
+        (verb) => `${host} ${verb}`,
+      );
+      const said = new Set(
+        verbs.map((verb) => (host === 'there' ? meanings[verb].replace('是', '') + '有' : meaning + meanings[verb])),
+      );
+      yield [`${host}'${ending}`, `${[...said].join('；')}（= ${whole.join(' 或 ')}）`];
+    }
+  }
+}
+
+/** "goin" for "going": a tap takes the word without its last apostrophe. Undefined where nobody would say it. */
+export function withoutLastG(word, lemma = word) {
+  const isSaid = /^[a-z]{2,}ing$/.test(word) && (frequency(lemma) >= 5 || word.endsWith('thing'));
+  return isSaid && frequency(word.slice(0, -1)) === 0 ? word.slice(0, -1) : undefined;
+}
