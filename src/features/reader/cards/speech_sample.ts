@@ -41,7 +41,7 @@ async function firstSentenceOnView(engine: ReaderEngine): Promise<SampleHit | un
   const fragments = engine.visibleFragments;
   if (fragments.length === 0) return undefined;
   const tester = engine.createHitTester(fragments);
-  // On the middle line: the very middle of an even number of lines lies between two.
+  // Of two lines the first: the last one may end before the middle.
   const middles = textFragmentsOf(fragments).map(({ block, firstLine, lastLine, offset, rect }) => ({
     x: (rect.left + rect.right) / 2,
     y: offset.y + (block.lines[Math.floor((firstLine + lastLine) / 2)]?.baseline ?? 0),
