@@ -1,0 +1,151 @@
+import type { Page } from '@playwright/test';
+import { epubWith } from '../src/data/import/testing/test_archives.ts';
+import { expect, startApp, test } from './testing.ts';
+import { Finger } from './touch.ts';
+
+const translate = '**/api/app/v1/translate';
+/** On a word of the book below, low enough for the card to open above it. */
+const spot = { x: 195, y: 600 };
+
+test.use({ locale: 'en-US' });
+
+/** A book in which every word is the same one, so that any tap finds it. */
+async function read(page: Page, { word = 'understandings', lang = 'en' } = {}): Promise<void> {
+  const sentence = `${word[0]!.toUpperCase()}${word.slice(1)} ${word} ${word}. `;
+  const book = epubWith({ 'OEBPS/c1.xhtml': `<html><body><p lang="${lang}">${sentence.repeat(40)}</p></body></html>` });
+  await startApp(page);
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByTestId('shelf-add').click();
+  await (await chooser).setFiles({ name: 'test.epub', mimeType: '', buffer: Buffer.from(book) });
+  await page.locator('[data-testid^="shelf-tile-"]', { hasText: 'Sensibility' }).click();
+  await expect(page.getByTestId('reader')).toHaveAttribute('data-phase', 'reading', { timeout: 20_000 });
+  await expect(page.locator('[data-route="/reader"]')).toHaveCSS('translate', 'none');
+}
+
+async function tap(page: Page, count = 1): Promise<void> {
+  const finger = await Finger.on(page);
+  const time = Date.now() / 1000;
+  const events = Array.from({ length: count }, (_, i) => [
+    finger.touch('touchStart', [spot], time + i * 0.1),
+    finger.touch('touchEnd', [], time + i * 0.1 + 0.03),
+  ]);
+  await Promise.all(events.flat());
+  await expect(page.getByTestId('reader-translation-card')).toBeVisible();
+}
+
+test('a word shows its entry while the service is still silent; barrier, Back, Escape and a fling close its card', async ({
+  page,
+}) => {
+  let release = () => {};
+  const held = new Promise<void>((resolve) => (release = resolve));
+  await page.route(translate, (route) => held.then(() => route.fallback()));
+  await read(page);
+  const card = page.getByTestId('reader-translation-card');
+
+  await tap(page);
+  await expect(page.getByTestId('local-dict-translation')).toContainText('理解');
+  await expect(page.getByTestId('ai-polish-body')).toContainText('Translating');
+  release();
+  await expect(page.getByTestId('ai-polish-body')).toHaveText(/^示例译文：“understandings”$/i);
+
+  const finger = await Finger.on(page);
+  const box = (await card.boundingBox())!;
+  const [from, to] = [20, 120].map((down) => ({ x: 200, y: box.y + down }));
+  await finger.drag(from!, to!);
+  await finger.drag({ x: 350, y: 750 }, { x: 50, y: 750 }, { throws: true });
+  await expect(card).toBeVisible();
+
+  for (const close of [
+    () => finger.drag(from!, to!, { throws: true }),
+    () => page.touchscreen.tap(195, 750),
+    () => page.goBack(),
+    () => page.keyboard.press('Escape'),
+  ]) {
+    await close();
+    await expect(card).toBeHidden();
+    await tap(page);
+  }
+});
+
+test('a sentence is translated, saved and analysed, and leads on to the next ones', async ({ page }) => {
+  await read(page);
+  await tap(page, 2);
+  await expect(page.getByTestId('sentence-translation')).toHaveText(/^示例译文：“Understandings .*\.”$/);
+  await page.getByTestId('vocab-save').tap();
+  await expect(page.getByText('Excerpt saved')).toBeVisible();
+  await expect(page.getByTestId('vocab-saved')).toBeDisabled();
+
+  await page.getByTestId('sentence-analyze').tap();
+  await expect(page.getByTestId('analysis-token-2')).toContainText('understandings');
+  await expect(page.getByTestId('sentence-nav-item-0')).toContainText('/40');
+  await page.getByTestId('sentence-nav-item-0').tap();
+  await expect(page.getByTestId('analysis-sheet')).toBeHidden();
+  await expect(page.getByTestId('reader-translation-card')).toBeHidden();
+});
+
+test('without a network, refused, or with a token that has expired, the card says what is true and the book stays', async ({
+  page,
+}) => {
+  await read(page);
+  const refuse = (status: number, code: number) =>
+    page.route(translate, (route) => route.fulfill({ status, json: { code, message: '拒绝' } }), { times: 1 });
+  const gloss = page.getByTestId('ai-polish-body');
+
+  await page.route(translate, (route) => route.abort(), { times: 1 });
+  await tap(page);
+  await expect(gloss).toHaveText('Network unavailable. Try again later.');
+  await expect(page.getByTestId('local-dict-translation')).toBeVisible();
+  await page.keyboard.press('Escape');
+
+  await refuse(429, 42901);
+  await tap(page);
+  await page.getByTestId('rate-limit-ok').tap();
+  await expect(page.getByTestId('rate-limit-dialog')).toBeHidden();
+  await expect(gloss).toHaveText('Too many requests. Try again later.');
+  await page.keyboard.press('Escape');
+
+  await refuse(401, 40100);
+  await tap(page);
+  await expect(gloss).toHaveText(/^示例译文：“.*”$/);
+});
+
+test("a word of another language offers that language's dictionary, and is looked up once it is there", async ({
+  page,
+}) => {
+  await read(page, { word: 'maison', lang: 'fr' });
+  await tap(page);
+  await expect(page.getByTestId('local-dict-download')).toHaveText(/Download the French dictionary online（.+）/);
+  await page.getByTestId('local-dict-download').tap();
+  await expect(page.getByTestId('local-dict-translation')).toContainText('房');
+});
+
+test('the entry is on the screen within 100 ms of a tap being known as single, four times slowed @timing', async ({
+  page,
+}) => {
+  await read(page);
+  await tap(page);
+  await expect(page.getByTestId('local-dict-translation')).toBeVisible();
+  await (await page.context().newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: 4 });
+
+  const measure = async () => {
+    await page.keyboard.press('Escape');
+    const watch = await page.evaluateHandle(() => {
+      const tapWindow = 380;
+      let lifted = 0;
+      addEventListener('pointerup', () => (lifted = performance.now()), { once: true });
+      const shown = new Promise<number>((resolve) => {
+        const look = () => {
+          if (!document.querySelector('[data-testid=local-dict-translation]')) requestAnimationFrame(look);
+          // After the frame that draws it.
+          else setTimeout(() => resolve(performance.now() - lifted - tapWindow));
+        };
+        look();
+      });
+      return { shown };
+    });
+    await page.touchscreen.tap(spot.x, spot.y);
+    return watch.evaluate(({ shown }) => shown);
+  };
+  // A busy machine may hold up one tap, not all.
+  await expect.poll(measure, { timeout: 30_000, intervals: [0] }).toBeLessThan(100);
+});
