@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from '@playwright/test';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { epubWith } from '../src/data/import/testing/test_archives.ts';
-import { expect, startApp, test } from './testing.ts';
+import { expect, startApp, test, watchDatabase } from './testing.ts';
 import { Finger } from './touch.ts';
 
 /** A path, or a name with its content. */
@@ -33,12 +33,17 @@ test.describe('in English', () => {
     page,
     serviceRequests,
   }) => {
+    await watchDatabase(page);
     await startApp(page);
+    await expect(tile(page, 'Vuna')).toBeVisible();
+    // Browsers take the database away under a running app; nothing may be lost by it.
+    await page.evaluate(() => window.closeDatabase());
     await importFile(page, { name: 'A Long Story.txt', content: novel });
     await tile(page, 'A Long Story').click();
     const text = page.getByTestId('reader-text');
     // The first book of a run also brings the text library and its fonts.
     await expect(text).toContainText('Paragraph 1.1 ', { timeout: 20_000 });
+    await page.evaluate(() => window.closeDatabase());
     for (const next of ['1.15', '1.30', '2.1', '2.15']) {
       await page.touchscreen.tap(382, 800);
       await expect(text).toContainText(`Paragraph ${next} `);

@@ -48,7 +48,7 @@ export async function watchDatabase(page: Page): Promise<void> {
     const requests: IDBOpenDBRequest[] = [];
     indexedDB.open = (name, version) => requests[requests.push(open(name, version)) - 1]!;
     window.closeDatabase = () => {
-      for (const { result } of requests.splice(0)) result.close();
+      for (const request of requests) if (request.readyState === 'done') request.result.close();
     };
   });
 }
