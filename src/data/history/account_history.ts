@@ -10,8 +10,8 @@ import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 
 /**
- * A short list of the account, the newest first. When the session changes, it is emptied before another account's list
- * is read. A list that can't be read counts as empty.
+ * A short list of the device's reader, the newest first. When that is another one, it is emptied before the other's
+ * list is read. A list that can't be read counts as empty.
  */
 export abstract class AccountHistory<T> extends ChangeNotifier {
   protected _items: readonly T[] = [];
@@ -24,7 +24,7 @@ export abstract class AccountHistory<T> extends ChangeNotifier {
     private readonly _session: SessionManager | undefined,
   ) {
     super();
-    this._scope = _session?.scope;
+    this._scope = _session?.localScope;
     _session?.addListener(this._onSession);
   }
 
@@ -63,7 +63,7 @@ export abstract class AccountHistory<T> extends ChangeNotifier {
   }
 
   private get _owner(): RecordOwner | undefined {
-    return this._session ? RecordOwner.of(this._session, this._session.scope) : RecordOwner.offline;
+    return this._session ? RecordOwner.of(this._session, this._session.localScope) : RecordOwner.offline;
   }
 
   private _check(owner: RecordOwner): void {
@@ -72,7 +72,7 @@ export abstract class AccountHistory<T> extends ChangeNotifier {
   }
 
   private readonly _onSession = (): void => {
-    const scope = this._session!.scope;
+    const scope = this._session!.localScope;
     if (scope.userId === this._scope?.userId && scope.epoch === this._scope?.epoch) return;
     this._scope = scope;
     this._items = [];

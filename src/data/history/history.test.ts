@@ -16,7 +16,7 @@ afterEach(() => {
 });
 
 async function open(device = new FakeDevice()) {
-  const connection = new ServiceConnection({ device });
+  const connection = new ServiceConnection({ device, readerBootstrap: false });
   const { session } = connection;
   const visits = new BrowseHistory(device.preferences, session);
   const searches = new SearchHistory(device.preferences, session);

@@ -37,7 +37,7 @@ export class LibraryContext {
     this.tables = new BookTables(records, preferences);
     this.storage = new LibraryStorage(preferences, localLibrary);
     this._isWhole = this.storage.readDevice(this.state);
-    this.owner = new LibraryOwner(localLibrary, {
+    this.owner = new LibraryOwner({
       load: (owner) => this._load(owner),
       complete: () => this._complete(),
       restored: _events.restored,

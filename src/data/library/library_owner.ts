@@ -26,10 +26,7 @@ export class LibraryOwner {
   private _restored = false;
   private _restoring: Promise<void> = Promise.resolve();
 
-  constructor(
-    private readonly _localLibrary: boolean,
-    private readonly _events: OwnerEvents,
-  ) {}
+  constructor(private readonly _events: OwnerEvents) {}
 
   get id(): string | undefined {
     return this._scope?.userId;
@@ -81,8 +78,7 @@ export class LibraryOwner {
   }
 
   private readonly _follow = (): void => {
-    const { scope, localScope } = this._session!;
-    const next = this._localLibrary ? localScope : scope;
+    const next = this._session!.localScope;
     const isOther = next.userId !== this.id || (this._scope !== undefined && next.epoch !== this._scope.epoch);
     if (isOther) this._turnTo(next.userId === undefined ? undefined : next);
   };

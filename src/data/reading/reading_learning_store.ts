@@ -134,7 +134,7 @@ export class ReadingLearningStore {
 
   /** All rounds, or those of one book, which then come with their text; the newest first. */
   async listRounds({ bookKey }: { readonly bookKey?: string } = {}): Promise<readonly ReadingRound[]> {
-    const owner = await this._owner();
+    const owner = await this._onlineOwner();
     const elsewhere = await this._roundsElsewhere(owner, bookKey);
     const records = this._recordsOf(owner);
     const here = await (bookKey === undefined ? records.allRounds() : records.roundsWithText(bookKey));
@@ -167,7 +167,7 @@ export class ReadingLearningStore {
   /** Sends what the account's devices share; nothing in the edition that keeps everything on the device. */
   async flush(scope?: SessionScope): Promise<void> {
     if (this.localOnly) return;
-    const owner = scope ? RecordOwner.of(this._session, scope) : await this._owner();
+    const owner = scope ? RecordOwner.of(this._session, scope) : await this._onlineOwner();
     owner?.check();
     if (owner) await this._upload.run(owner);
   }
@@ -177,7 +177,12 @@ export class ReadingLearningStore {
   }
 
   private _owner(): Promise<RecordOwner> {
-    return this.localOnly ? RecordOwner.ofDevice(this._session) : RecordOwner.ofAccount(this._session);
+    return RecordOwner.ofDevice(this._session);
+  }
+
+  /** The same owner, for work that may ask the service and so ends with the account's tokens. */
+  private _onlineOwner(): Promise<RecordOwner> {
+    return this.localOnly ? this._owner() : RecordOwner.ofAccount(this._session);
   }
 
   private async _begin(details: RoundBook, { reread }: { readonly reread: boolean }): Promise<ReadingRound> {

@@ -35,13 +35,11 @@ export class ReaderOwners {
     return this._current;
   }
 
-  /** Turns to the owner of the session's account, to the guests' without a session; tells whether that is another one. */
-  follow(tokens: AuthTokens | undefined): boolean {
+  /** Turns to the owner of the session's account, to the guests' without a session. */
+  follow(tokens: AuthTokens | undefined): void {
     const before = this._current;
     this._current = tokens ? this._ownerOf(tokens) : this._guest;
-    if (this._current === before) return false;
-    this._store();
-    return true;
+    if (this._current !== before) this._store();
   }
 
   /** Gives up an owner whose data was deleted: nobody files under its id again. */

@@ -229,5 +229,5 @@ test('without a reader of its own, a device files everything under the account',
   const { ask, session } = connect({ readerBootstrap: false });
   expect(session.localScope.userId).toBeUndefined();
   await ask();
-  expect(session.localScope).toEqual(session.scope);
+  expect(session.localScope.userId).toBe(session.tokens!.pair.user.id);
 });

@@ -103,9 +103,9 @@ export class SessionManager extends ChangeNotifier {
     return new SessionScope(this._tokens?.pair.user.id, this._epoch, false);
   }
 
-  /** The scope of the device's reader, which a new guest session doesn't change; without one, the account's. */
+  /** The scope of the device's reader, else of the account: for what lies on the device. New tokens alone don't end it. */
   get localScope(): SessionScope {
-    return this._owners ? new SessionScope(this._owners.current, this._localEpoch, true) : this.scope;
+    return new SessionScope(this._owners?.current ?? this.scope.userId, this._localEpoch, true);
   }
 
   /** Sees that there is a session: the stored one, else a new guest's. Callers that come meanwhile share the work. */
@@ -305,9 +305,11 @@ export class SessionManager extends ChangeNotifier {
   }
 
   private _apply(tokens: StoredTokens | undefined): void {
+    const owner = this.localScope.userId;
     this._tokens = tokens;
     this._epoch++;
-    if (this._owners?.follow(tokens?.pair)) this._localEpoch++;
+    this._owners?.follow(tokens?.pair);
+    if (this.localScope.userId !== owner) this._localEpoch++;
     this.notifyListeners();
   }
 

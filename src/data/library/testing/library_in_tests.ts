@@ -24,12 +24,20 @@ export function guideOf(text: string): UserGuideAssets {
 /** The reader's own edition on a device, restored; nothing of it needs a service. */
 export async function openLocalLibrary(
   device: FakeDevice,
-  { guide = guideOf('How to read') }: { readonly guide?: UserGuideAssets } = {},
+  { guide }: { readonly guide?: UserGuideAssets } = {},
 ): Promise<LibraryController> {
-  const { session } = new ServiceConnection({ device });
+  return openLibraryOn(new ServiceConnection({ device }), true, guide);
+}
+
+/** A library of either edition without its repositories, restored for the session's present owner. */
+export async function openLibraryOn(
+  { session, device }: Pick<ServiceConnection, 'session' | 'device'>,
+  localLibrary: boolean,
+  guide = guideOf('How to read'),
+): Promise<LibraryController> {
   const { files, preferences, records } = device;
   const imageCache = new ImageCache(files);
-  const library = new LibraryController({ files, preferences, records, guide, imageCache, localLibrary: true });
+  const library = new LibraryController({ files, preferences, records, guide, imageCache, localLibrary });
   library.bind(session);
   await restored(library);
   return library;
