@@ -2,29 +2,12 @@ import { randomBytes } from 'node:crypto';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Locator, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { epubWith } from '../src/data/import/testing/test_archives.ts';
+import { importFile, leaveBook, novel, tile } from './reading_screen.ts';
 import { expect, startApp, test, watchDatabase } from './testing.ts';
 import { Finger } from './touch.ts';
-
-/** A path, or a name with its content. */
-type ChosenFile = string | { readonly name: string; readonly content: string | Uint8Array };
-
-async function importFile(page: Page, file: ChosenFile): Promise<void> {
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByTestId('shelf-add').click();
-  const chosen = typeof file === 'string' ? file : { name: file.name, mimeType: '', buffer: Buffer.from(file.content) };
-  await (await chooser).setFiles(chosen);
-}
-
-const tile = (page: Page, title: string): Locator => page.locator('[data-testid^="shelf-tile-"]', { hasText: title });
-
-/** Chapters of numbered paragraphs, so that each page can be told from all others. */
-const novel = Array.from({ length: 1200 }, (_, i) => {
-  const [chapter, paragraph] = [Math.floor(i / 30) + 1, (i % 30) + 1];
-  return `${paragraph === 1 ? `Chapter ${chapter}\n` : ''}Paragraph ${chapter}.${paragraph} of a long story.`;
-}).join('\n');
 
 test.describe('in English', () => {
   test.use({ locale: 'en-US' });
@@ -38,7 +21,7 @@ test.describe('in English', () => {
     await expect(tile(page, 'Vuna')).toBeVisible();
     // Browsers take the database away under a running app; nothing may be lost by it.
     await page.evaluate(() => window.closeDatabase());
-    await importFile(page, { name: 'A Long Story.txt', content: novel });
+    await importFile(page, { name: 'A Long Story.txt', content: novel(40) });
     await tile(page, 'A Long Story').click();
     const text = page.getByTestId('reader-text');
     // The first book of a run also brings the text library and its fonts.
@@ -54,9 +37,7 @@ test.describe('in English', () => {
     await expect(tile(page, 'A Long Story')).toContainText(/\d+% read/);
     await tile(page, 'A Long Story').click();
     await expect(text).toHaveText(left!, { timeout: 20_000 });
-    await page.getByTestId('chrome-edge-handle').tap();
-    await page.getByTestId('chrome-back').tap();
-    await expect(page.getByTestId('reader')).toHaveCount(0);
+    await leaveBook(page);
 
     const box = (await tile(page, 'A Long Story').boundingBox())!;
     await (await Finger.on(page)).hold({ x: box.x + 30, y: box.y + 30 }, 700);

@@ -76,7 +76,8 @@ test.describe('with the app on the device', () => {
     await decline(page);
     const text = page.getByTestId('reader-text');
     for (const word of ['first', 'second']) {
-      await expect(text).toContainText(`The ${word} story.`, { timeout: 30_000 });
+      // The book before it may still be on its way out.
+      await expect(text.last()).toContainText(`The ${word} story.`, { timeout: 30_000 });
       await page.goBack();
     }
     await expect(page.getByTestId('offline-pick')).toBeInViewport();

@@ -14,7 +14,11 @@ const englishTexts = new Map([
 ]);
 
 /** An error of the pack store in the interface's language. `packKept`: an earlier pack is still installed. */
-export function dictErrorText({ isEnglish }: LanguageContext, error: string, { packKept = false } = {}): string {
+export function dictErrorText(
+  { isEnglish }: Pick<LanguageContext, 'isEnglish'>,
+  error: string,
+  { packKept = false } = {},
+): string {
   const reason = error.replace(keptClause, '');
   const text = (isEnglish && englishTexts.get(reason)) || reason;
   if (!packKept) return text;

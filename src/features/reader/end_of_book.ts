@@ -23,6 +23,7 @@ export class EndOfBook extends ChangeNotifier {
   readonly view: { current: ReaderViewHandle | null } = { current: null };
   private _reloadToken = 0;
   private _barsReturnTo: boolean | undefined;
+  private _detailSheetOpen = false;
 
   constructor(
     private readonly _reading: OpenReading,
@@ -52,8 +53,14 @@ export class EndOfBook extends ChangeNotifier {
       );
     }
     await this._with.recorder.recordFinish();
-    this._reloadToken++;
-    this.notifyListeners();
+    this._reload();
+  };
+
+  /** The page fills itself; it only has to look again when the book had no round yet. */
+  readonly prepare = async (): Promise<void> => {
+    if (this._reloadToken > 0) return;
+    await this._with.recorder.ensureRound();
+    this._reload();
   };
 
   readonly onShownChanged = (isShown: boolean): void => {
@@ -86,4 +93,21 @@ export class EndOfBook extends ChangeNotifier {
     this.view.current?.resetEndPage();
     void this._with.place.goToFraction(0);
   };
+
+  /** One sheet at a time, and not before the book has its round, unless the device refuses that. */
+  async showDetails(showSheet: () => Promise<void>): Promise<void> {
+    if (this._detailSheetOpen) return;
+    this._detailSheetOpen = true;
+    try {
+      await this._with.recorder.ensureRound().catch((error: unknown) => debugLog(describeError(error)));
+      if (this._reading.isCurrent()) await showSheet();
+    } finally {
+      this._detailSheetOpen = false;
+    }
+  }
+
+  private _reload(): void {
+    this._reloadToken++;
+    this.notifyListeners();
+  }
 }

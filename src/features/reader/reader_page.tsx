@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect } from 'react';
 import { cssColor } from '../../common/color.ts';
 import { ReaderView } from '../../engine/reader/views/reader_view.tsx';
 import { readerThemeColors } from '../../engine/settings/reader_options.ts';
+import { afterNextFrame } from '../../platform/frame_clock.ts';
 import { loadSkiaInBrowser } from '../../skia/load_in_browser.ts';
 import { ErrorState } from '../../ui/pages/error_state.tsx';
 import { PageScaffold } from '../../ui/pages/page_scaffold.tsx';
@@ -10,6 +11,7 @@ import { useNotifier, useOwned, useSelected } from '../../ui/use_notifier.ts';
 import { useViewContext } from '../../ui/view_context.ts';
 import { ReaderChrome } from './bars/reader_chrome.tsx';
 import { CardLayer } from './cards/card_layer.tsx';
+import { EndDetailPage } from './details/end_detail_page.tsx';
 import { deviceControls } from './device/reader_device.ts';
 import { OpeningSpinner } from './opening_notices.tsx';
 import styles from './reader_page.module.css';
@@ -61,13 +63,16 @@ function Layers({ screen, isReady }: ScreenProps & { readonly isReady: boolean }
   );
 }
 
-function Text({ screen: { engine, end, exit } }: ScreenProps) {
+function Text({ screen }: ScreenProps) {
+  const { engine, end, exit } = screen;
   return (
     <ReaderView
       ref={end.view}
       engine={engine}
       onExit={exit}
       onReachEnd={end.reach}
+      endDetailPage={<EndDetailPage screen={screen} />}
+      onPrepareEndDetail={end.prepare}
       onEndDetailChanged={end.onShownChanged}
     />
   );
@@ -94,10 +99,7 @@ function OpenFailed({ screen: { reading, opening } }: ScreenProps) {
 
 function ReadingPaused() {
   const { tr, navigator, route } = useViewContext();
-  useEffect(() => {
-    const frame = requestAnimationFrame(() => route.closing || navigator.popThrough(route.name));
-    return () => cancelAnimationFrame(frame);
-  }, [navigator, route]);
+  useEffect(() => afterNextFrame(() => route.closing || navigator.popThrough(route.name)), [navigator, route]);
   return (
     <PageScaffold title={tr('阅读已暂停', 'Reading paused')}>
       <p className={styles.paused}>{tr('登录状态已变更，请重新打开书籍', 'Your session changed. Reopen the book.')}</p>

@@ -42,12 +42,8 @@ export function ReaderChrome({ screen, theme }: ReaderChromeProps) {
         '--panel-inset': `${bars.layout.panelInset(bars.showsSidebar)}px`,
       }}
     >
-      {isAway &&
-        (autoPage.isRunning ? (
-          <AutoPageChrome screen={screen} theme={theme} />
-        ) : (
-          !hasCard && <EdgeHandle bars={bars} />
-        ))}
+      {isAway && autoPage.isRunning && <AutoPageChrome screen={screen} theme={theme} />}
+      {isAway && !autoPage.isRunning && !hasCard && <EdgeHandle bars={bars} />}
       {isAway && <DictPackOffer dictionary={screen.dictionary} />}
       <div className={styles.top} data-away={isAway} inert={!bars.showsTopBar}>
         <TopBar screen={screen} />

@@ -1,0 +1,72 @@
+import type { Page } from '@playwright/test';
+import { leaveBook, novel, openFromShelf, showBars, startReading, tile } from './reading_screen.ts';
+import { expect, test } from './testing.ts';
+import { Finger } from './touch.ts';
+
+test.use({ locale: 'en-US' });
+
+async function turnTo(page: Page, words: string): Promise<void> {
+  await page.keyboard.press('ArrowRight');
+  await expect(page.getByTestId('reader-text')).toContainText(words);
+}
+
+test('bars come and go by handle, tap, Escape and Back; a swipe from the handle turns; the place is kept', async ({
+  page,
+}) => {
+  await startReading(page);
+  const text = page.getByTestId('reader-text');
+  const top = page.getByTestId('chrome-top');
+  await (await Finger.on(page)).drag({ x: 370, y: 520 }, { x: 60, y: 520 });
+  await expect(text).not.toContainText('Paragraph 1.1 of');
+  await expect(top).toBeHidden();
+  const words = await text.textContent();
+
+  for (const hide of [() => page.touchscreen.tap(200, 400), () => page.keyboard.press('Escape')]) {
+    await showBars(page);
+    await hide();
+    await expect(top).toBeHidden();
+  }
+  await page.goBack();
+  await expect(top).toBeInViewport({ ratio: 1 });
+  await expect(text).toHaveText(words!);
+  await page.goBack();
+  await expect(page.getByTestId('reader')).toHaveCount(0);
+  await openFromShelf(page, 'A Long Story');
+  await expect(text).toHaveText(words!);
+});
+
+test('past the last page the book is finished; Back turns back, and "Read again" begins it anew', async ({ page }) => {
+  await startReading(page, novel(1));
+  const details = page.getByTestId('reader-end-detail-page');
+  const reachEnd = () =>
+    expect(async () => {
+      await page.keyboard.press('ArrowRight');
+      await expect(page.getByTestId('chrome-top')).toBeInViewport({ ratio: 1, timeout: 700 });
+    }).toPass();
+  await reachEnd();
+  await expect(details).toContainText('Finished');
+  await page.goBack();
+  await expect(page.getByTestId('chrome-top')).toBeHidden();
+  await leaveBook(page);
+  await expect(tile(page, 'A Long Story')).toContainText('Finished');
+
+  await openFromShelf(page, 'A Long Story');
+  await reachEnd();
+  await details.getByRole('button', { name: 'Read again' }).click();
+  await expect(page.getByTestId('reader-text')).toContainText('Paragraph 1.1 of');
+  await expect(page.getByTestId('chrome-top')).toBeHidden();
+  await turnTo(page, 'Paragraph 1.20 of');
+});
+
+test('a Spanish book offers its dictionary while the bars are away, until the reader has answered', async ({
+  page,
+}) => {
+  await startReading(page, 'Los niños hablan con ella, pero el perro está en la casa.', 'Cuento');
+  const offer = page.getByTestId('dict-pack-prompt');
+  await expect(offer).toContainText("The Spanish dictionary isn't installed");
+  await showBars(page);
+  await expect(offer).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await page.getByTestId('dict-pack-later').click();
+  await expect(offer).toHaveCount(0);
+});

@@ -1,0 +1,49 @@
+import type { Locator, Page } from '@playwright/test';
+import { expect, startApp } from './testing.ts';
+
+/** Chapters of numbered paragraphs, so that each page can be told from all others. */
+export function novel(chapters: number): string {
+  return Array.from({ length: chapters * 30 }, (_, i) => {
+    const [chapter, paragraph] = [Math.floor(i / 30) + 1, (i % 30) + 1];
+    return `${paragraph === 1 ? `Chapter ${chapter}\n` : ''}Paragraph ${chapter}.${paragraph} of a long story.`;
+  }).join('\n');
+}
+
+export const tile = (page: Page, title: string): Locator =>
+  page.locator('[data-testid^="shelf-tile-"]', { hasText: title });
+
+/** A path, or a name with its content. */
+export type ChosenFile = string | { readonly name: string; readonly content: string | Uint8Array };
+
+export async function importFile(page: Page, file: ChosenFile): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByTestId('shelf-add').click();
+  const chosen = typeof file === 'string' ? file : { name: file.name, mimeType: '', buffer: Buffer.from(file.content) };
+  await (await chooser).setFiles(chosen);
+}
+
+/** From the shelf to the book's text. */
+export async function openFromShelf(page: Page, title: string): Promise<void> {
+  await tile(page, title).click();
+  // The first book of a run also brings the text library and its fonts.
+  await expect(page.getByTestId('reader-text')).not.toBeEmpty({ timeout: 30_000 });
+}
+
+/** Starts the app for the first time, imports a text and opens it. */
+export async function startReading(page: Page, text = novel(12), title = 'A Long Story'): Promise<void> {
+  await startApp(page);
+  await importFile(page, { name: `${title}.txt`, content: text });
+  await openFromShelf(page, title);
+}
+
+export async function showBars(page: Page): Promise<void> {
+  await page.getByTestId('chrome-edge-handle').click();
+  await expect(page.getByTestId('chrome-bottom')).toBeInViewport({ ratio: 1 });
+}
+
+/** By the top bar's key. */
+export async function leaveBook(page: Page): Promise<void> {
+  await showBars(page);
+  await page.getByTestId('chrome-back').click();
+  await expect(page.getByTestId('reader')).toHaveCount(0);
+}

@@ -1,0 +1,75 @@
+import { expect, test, vi } from 'vitest';
+import { lost } from '../../../service/trouble.ts';
+import { FakeViewContext } from '../../app/testing/fake_view_context.ts';
+import { HttpCatalogRepository } from '../../data/catalog/catalog_repository.ts';
+import { ShelfBook } from '../../data/library/shelf_book.ts';
+import { PromptStore } from '../../data/settings/prompt_store.ts';
+import { ServiceConnection } from '../../data/testing/service_connection.ts';
+import { DictPackStore } from '../../dict/dict_pack_store.ts';
+import { DictRouter } from '../../dict/dict_router.ts';
+import type { HitMessage } from '../../engine/reader/context/hit_message.ts';
+import type { ReaderEngine } from '../../engine/reader/reader_engine.ts';
+import { BookDictionary } from './book_dictionary.ts';
+import { OpenReading } from './open_reading.ts';
+
+async function openSpanishBook() {
+  const { session, client, service, device } = new ServiceConnection();
+  await session.restore();
+  const catalog = new HttpCatalogRepository(session, device.preferences, false, client);
+  const dictRouter = new DictRouter(device.files);
+  const dictPacks = new DictPackStore({
+    files: device.files,
+    router: dictRouter,
+    session,
+    fetchManifest: () => catalog.dictPacks(),
+    downloadBytes: (url, onProgress) => catalog.downloadBytes(url, onProgress),
+  });
+  const toasts: string[] = [];
+  const reading = new OpenReading(
+    {} as ReaderEngine,
+    new ShelfBook({ lang: 'es-MX' }),
+    { byId: () => undefined, byBookId: () => undefined },
+    { isCurrent: true, check() {} },
+    new FakeViewContext('english'),
+    (text) => toasts.push(text),
+  );
+  const opens = vi.spyOn(dictRouter, 'openForLanguage');
+  const promptStore = new PromptStore(device.preferences);
+  const dictionary = new BookDictionary(reading, { dictRouter, dictPacks, promptStore });
+  const opened = () => vi.waitFor(() => expect(dictionary.isOpening).toBe(false), 5000);
+  dictionary.followText();
+  expect(dictionary.offersPack).toBe(false);
+  await opened();
+  return { dictionary, dictPacks, service, device, toasts, opens, opened };
+}
+
+test('the offered pack is bound once it is installed, and stays the same under further news of the store', async () => {
+  const { dictionary, dictPacks, opens, opened } = await openSpanishBook();
+  expect([dictionary.language, dictionary.offersPack]).toEqual(['es', true]);
+  await dictionary.download();
+  await opened();
+  expect(await dictionary.service!.lookup('casa')).toBeDefined();
+  await dictPacks.refresh();
+  expect([opens.mock.calls.length, dictionary.offersPack]).toEqual([2, false]);
+
+  const { service } = dictionary;
+  dictionary.followCard({ language: 'fr' } as HitMessage);
+  expect([dictionary.language, dictionary.service]).toEqual(['fr', undefined]);
+  dictionary.followCard(undefined);
+  expect(dictionary.service).toBe(service);
+  await opens.mock.results.at(-1)!.value;
+  expect([dictionary.language, dictionary.service]).toEqual(['es', service]);
+});
+
+test('the offer waits behind a card, goes although the device refuses to store that, and a failure is told', async () => {
+  const { dictionary, service, device, toasts } = await openSpanishBook();
+  dictionary.followCard({ language: 'es' } as HitMessage);
+  expect(dictionary.offersPack).toBe(false);
+  dictionary.followCard(undefined);
+  expect(dictionary.offersPack).toBe(true);
+
+  vi.spyOn(device.preferences, 'set').mockRejectedValue(new Error('refused'));
+  service.disturb('/api/app/v1/dict-packs/es/file', lost);
+  await dictionary.download();
+  expect([dictionary.offersPack, toasts]).toEqual([false, ['Download failed. Try again.']]);
+});
