@@ -3,22 +3,39 @@ import type { LanguageContext } from '../common/app_language.ts';
 import { Icon, type IconName } from '../ui/controls/icons.tsx';
 import { useViewContext } from '../ui/view_context.ts';
 import styles from './home_shell.module.css';
-import { MePage, ReadingGuideTab, ShelfPage } from './routes.tsx';
+import type { LearningView, LearningVisit } from './learning_visit.ts';
+import { LearningPage, MePage, ReadingGuideTab, ShelfPage } from './routes.tsx';
 
-type HomeTabName = 'tab-read' | 'tab-guide' | 'tab-me';
+type HomeTabName = 'tab-read' | 'tab-guide' | 'tab-learning' | 'tab-me';
+
+interface LearningLink {
+  readonly visit: LearningVisit;
+  readonly open: (view: LearningView) => void;
+}
 
 interface HomeTab {
   readonly name: HomeTabName;
   readonly icon: IconName;
   readonly label: (context: LanguageContext) => string;
   /** A tab that is not the active one stays mounted, out of sight. */
-  readonly page: (active: boolean) => ReactNode;
+  readonly page: (active: boolean, learning: LearningLink) => ReactNode;
 }
 
 const tabs: readonly HomeTab[] = [
   { name: 'tab-read', icon: 'book', label: ({ tr }) => tr('阅读', 'Read'), page: () => <ShelfPage /> },
   { name: 'tab-guide', icon: 'compass', label: ({ tr }) => tr('推荐', 'Guide'), page: () => <ReadingGuideTab /> },
-  { name: 'tab-me', icon: 'person', label: ({ tr }) => tr('我的', 'Me'), page: () => <MePage /> },
+  {
+    name: 'tab-learning',
+    icon: 'chart',
+    label: ({ tr }) => tr('学习', 'Learning'),
+    page: (_, { visit }) => <LearningPage visit={visit} />,
+  },
+  {
+    name: 'tab-me',
+    icon: 'person',
+    label: ({ tr }) => tr('我的', 'Me'),
+    page: (_, { open }) => <MePage onOpenRecords={() => open('records')} onOpenVocab={() => open('vocab')} />,
+  },
 ];
 
 /** The app's first page: its tabs, each keeping its state once it has been shown. */
@@ -26,9 +43,11 @@ export function HomeShell() {
   const context = useViewContext();
   const [selected, setSelected] = useState<HomeTabName>('tab-read');
   const [shown, setShown] = useState<readonly HomeTabName[]>([selected]);
+  const [visit, setVisit] = useState<LearningVisit>({});
 
-  const select = (name: HomeTabName) => {
+  const select = (name: HomeTabName, view?: LearningView) => {
     setSelected(name);
+    if (name === 'tab-learning') setVisit({ view });
     if (!shown.includes(name)) setShown([...shown, name]);
   };
 
@@ -39,7 +58,7 @@ export function HomeShell() {
           .filter(({ name }) => shown.includes(name))
           .map(({ name, page }) => (
             <div key={name} className={styles.page} hidden={name !== selected}>
-              {page(name === selected)}
+              {page(name === selected, { visit, open: (view) => select('tab-learning', view) })}
             </div>
           ))}
       </div>

@@ -9,6 +9,7 @@ export const ShelfPage = lazyPage(async () => (await import('../features/shelf/s
 export const ReadingGuideTab = lazyPage(
   async () => (await import('../features/guide/reading_guide_tab.tsx')).ReadingGuideTab,
 );
+export const LearningPage = lazyPage(async () => (await import('../features/learning/learning_page.tsx')).LearningPage);
 export const MePage = lazyPage(async () => (await import('../features/me/me_page.tsx')).MePage);
 export const PlainReaderPage = lazyPage(
   async () => (await import('../features/reader/plain_reader_page.tsx')).PlainReaderPage,

@@ -26,6 +26,9 @@ const names: Readonly<Record<string, { readonly chinese: string; readonly englis
   ja: { chinese: '日语', english: 'Japanese' },
 };
 
+/** The languages that have a name in the interface, in the order in which lists offer them. */
+export const namedBookLanguages: readonly string[] = Object.keys(names);
+
 /** The languages whose dictionaries are downloaded; the English one is part of the app. */
 export const dictPackLanguages: readonly string[] = ['es', 'fr', 'de'];
 

@@ -7,7 +7,13 @@ import { SettingsGroup, SettingsTile } from '../../ui/pages/settings_group.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './me_page.module.css';
 
-export function MePage() {
+export interface MePageProps {
+  /** These two lead to the learning tab. */
+  readonly onOpenVocab?: () => void;
+  readonly onOpenRecords?: () => void;
+}
+
+export function MePage({ onOpenVocab, onOpenRecords }: MePageProps) {
   const context = useViewContext();
   const { tr } = context;
   const openLegal = async (address: URL) => {
@@ -18,6 +24,8 @@ export function MePage() {
     <PageScaffold padding="16px" wide>
       <h1 className={styles.title}>{tr('我的', 'Me')}</h1>
       <SettingsGroup>
+        <SettingsTile title={tr('翻译统计', 'Translation stats')} onTap={onOpenVocab} testId="me-translation-stats" />
+        <SettingsTile title={tr('阅读时长', 'Reading time')} onTap={onOpenRecords} testId="me-time" />
         <SettingsTile
           title={tr('界面语言', 'App language')}
           value={appLanguageNames[context.appLanguage]}

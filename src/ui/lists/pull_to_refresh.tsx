@@ -2,6 +2,7 @@ import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'rea
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { Offset } from '../../common/geometry.ts';
 import { Spinner } from '../controls/buttons.tsx';
+import { isScrolled } from '../layers/sheet_drag.ts';
 import styles from './pull_to_refresh.module.css';
 
 const triggerAt = 64;
@@ -32,7 +33,9 @@ export function PullToRefresh({ scroller, onRefresh, children }: PullToRefreshPr
     let busy = false;
 
     const onStart = (event: TouchEvent) => {
-      start = !busy && event.touches.length === 1 && element.scrollTop <= 0 ? fingerOf(event) : undefined;
+      // Also a column that scrolls by itself must be at its top.
+      const atTop = element.scrollTop <= 0 && !isScrolled(event.target, element);
+      start = !busy && event.touches.length === 1 && atTop ? fingerOf(event) : undefined;
       distance = 0;
     };
     const onMove = (event: TouchEvent) => {

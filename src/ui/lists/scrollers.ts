@@ -6,8 +6,18 @@ export function scrollersAround({ parentElement: parent }: Element): readonly El
   let scrollers = known.get(parent);
   if (!scrollers) {
     const outer = scrollersAround(parent);
-    scrollers = /auto|scroll/.test(getComputedStyle(parent).overflow) ? [parent, ...outer] : outer;
+    scrollers = scrolls(parent) ? [parent, ...outer] : outer;
     known.set(parent, scrollers);
   }
   return scrollers;
+}
+
+/** The nearest of them as the styles are now: a column may scroll on a wide screen only. */
+export function nearestScroller({ parentElement: parent }: Element): Element | undefined {
+  if (!parent) return undefined;
+  return scrolls(parent) ? parent : nearestScroller(parent);
+}
+
+function scrolls(element: Element): boolean {
+  return /auto|scroll/.test(getComputedStyle(element).overflow);
 }

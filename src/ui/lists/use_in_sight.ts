@@ -13,8 +13,8 @@ function observerIn(root: Element): IntersectionObserver {
     const tell: IntersectionObserverCallback = (entries) => {
       for (const { target, isIntersecting } of entries) watchers.get(target)?.(isIntersecting);
     };
-    // The second margin is for rows that scroll sideways within the page.
-    const margins = { rootMargin: `${margin}px`, scrollMargin: `0px ${margin / 2}px` };
+    // The second margin is for rows and columns that scroll within the page.
+    const margins = { rootMargin: `${margin}px`, scrollMargin: `${margin}px ${margin / 2}px` };
     observers.set(root, (observer = new IntersectionObserver(tell, { root, ...margins })));
   }
   return observer;

@@ -1,5 +1,5 @@
 import { type RefCallback, useEffect, useEffectEvent, useState } from 'react';
-import { scrollersAround } from './scrollers.ts';
+import { nearestScroller } from './scrollers.ts';
 
 /**
  * Gives the ref for an element at a list's end, and calls `onNear` while that is within `distance` of the screen: when
@@ -10,7 +10,7 @@ export function useNearEnd(onNear: () => unknown, items: unknown, distance = 480
   const tell = useEffectEvent(onNear);
   useEffect(() => {
     if (!end) return;
-    const root = scrollersAround(end)[0];
+    const root = nearestScroller(end);
     let near = false;
     const look = () => void (near && tell());
     const observer = new IntersectionObserver(

@@ -1,0 +1,84 @@
+import { type UIEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
+import { AppScope } from '../../app/app_scope.ts';
+import type { LearningView, LearningVisit } from '../../app/learning_visit.ts';
+import { IconButton } from '../../ui/controls/buttons.tsx';
+import { useOwned } from '../../ui/use_notifier.ts';
+import { useViewContext } from '../../ui/view_context.ts';
+import { bookActions } from './book_actions.ts';
+import { showLearningHelp } from './learning_help.ts';
+import styles from './learning_page.module.css';
+import { LearningPageState } from './learning_page_state.ts';
+import { OverviewView } from './overview/overview_view.tsx';
+import { VocabPage } from './vocab/vocab_page.tsx';
+
+const views: readonly LearningView[] = ['records', 'vocab'];
+
+/** The learning tab: what was read, and beside it what was looked up. Each visit loads both again. */
+export function LearningPage({ visit }: { readonly visit: LearningVisit }) {
+  const context = useViewContext();
+  const { tr } = context;
+  const scope = AppScope.of(context);
+  const state = useOwned(() => new LearningPageState(scope));
+  const actions = useMemo(() => bookActions(context, state), [context, state]);
+  const id = useId();
+  const tabs = useRef<HTMLDivElement>(null);
+  const row = useRef<HTMLDivElement>(null);
+  // Follows the row, whether a finger or a tab has moved it.
+  const [shown, setShown] = useState<LearningView>('records');
+
+  useEffect(() => {
+    void state.refresh();
+    if (visit.view) slideTo(row.current!, visit.view);
+  }, [state, visit]);
+  useEffect(() => {
+    const labels = tabs.current!;
+    labels.scrollTo({ left: views.indexOf(shown) * labels.scrollWidth });
+  }, [shown]);
+
+  const onScroll = ({ currentTarget: { scrollLeft, clientWidth } }: UIEvent) => {
+    if (scrollLeft > 0) state.vocab.start();
+    setShown(scrollLeft > clientWidth / 2 ? 'vocab' : 'records');
+  };
+
+  return (
+    <div className={styles.page} data-testid="learning-page">
+      <header className={styles.header}>
+        <IconButton
+          icon="info"
+          tooltip={tr('阅读数据说明', 'About reading data')}
+          onTap={() => showLearningHelp(context, scope.edition === 'reader')}
+          testId="learning-help"
+        />
+        <div ref={tabs} className={styles.tabs} role="tablist">
+          {views.map((view) => (
+            <button
+              key={view}
+              id={id + view}
+              type="button"
+              role="tab"
+              aria-selected={view === shown}
+              onClick={() => slideTo(row.current!, view)}
+            >
+              {view === 'records' ? tr('阅读总览', 'Reading overview') : tr('查词翻译', 'Lookups and translations')}
+            </button>
+          ))}
+        </div>
+      </header>
+      <div ref={row} className={styles.row} tabIndex={-1} onScroll={onScroll}>
+        {views.map((view) => (
+          <div key={view} role="tabpanel" aria-labelledby={id + view} inert={view !== shown}>
+            {view === 'records' ? (
+              <OverviewView state={state.overview} {...actions} />
+            ) : (
+              <VocabPage state={state.vocab} />
+            )}
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+function slideTo(row: HTMLElement, view: LearningView): void {
+  row.scrollTo({ left: views.indexOf(view) * row.clientWidth });
+}

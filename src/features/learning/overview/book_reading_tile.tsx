@@ -1,0 +1,85 @@
+import { memo } from 'react';
+import { AppScope } from '../../../app/app_scope.ts';
+import { formatReadingDuration } from '../../../common/format_reading_duration.ts';
+import { importedBookAuthorForDisplay } from '../../../data/import/import_messages.ts';
+import { BookCover } from '../../../ui/books/book_cover.tsx';
+import { Icon } from '../../../ui/controls/icons.tsx';
+import { AppCard } from '../../../ui/pages/app_card.tsx';
+import { useViewContext } from '../../../ui/view_context.ts';
+import { languageLabel } from '../language_filter.tsx';
+import styles from './book_reading_tile.module.css';
+import type { ReadBook } from './learning_overview.ts';
+import { levelLabel, ratedLevels } from './level_label.ts';
+
+const examplePrefix = 'imp_demo_learning_';
+
+export interface BookActions {
+  readonly onDetails: (book: ReadBook) => void;
+  readonly onOpen: (book: ReadBook) => void;
+}
+
+/** One book's time and progress. Its cover opens the book, the rest its details. */
+export const BookReadingTile = memo(function BookReadingTile(props: BookActions & { readonly book: ReadBook }) {
+  const { book, onDetails, onOpen } = props;
+  const { bookKey, latest, meta, completions } = book;
+  const context = useViewContext();
+  const { tr, isEnglish: english } = context;
+  const title = latest.title || `${tr('书籍', 'Book')} ${bookKey}`;
+  const time = formatReadingDuration(book.seconds, { english });
+  const percent = meta?.progress === undefined ? undefined : Math.round(meta.progress * 100);
+  const finished = completions.latest && slashedDate(completions.latest);
+  return (
+    <AppCard radius={12} margin="0 0 8px" onTap={() => onDetails(book)} testId={`learning-book-${bookKey}`}>
+      <div className={styles.tile}>
+        <button
+          type="button"
+          className={styles.cover}
+          aria-label={tr(`打开《${title}》`, `Open ${title}`)}
+          onClick={() => onOpen(book)}
+        >
+          <TileCover book={book} />
+        </button>
+        <div className={styles.texts}>
+          <h3 dir="auto">{title}</h3>
+          {meta?.author && <p className={styles.author}>{importedBookAuthorForDisplay(meta.author, english)}</p>}
+          <p>
+            {languageLabel(context, latest.language)}
+            {ratedLevels.includes(latest.level) && ` · ${levelLabel(context, latest.level)}`}
+          </p>
+          <p className={styles.time}>
+            {tr(`阅读 ${time}`, `Read ${time}`)}
+            {percent !== undefined && tr(` · 进度 ${percent}%`, ` · ${percent}% complete`)}
+          </p>
+          {finished && (
+            <p data-testid={`learning-book-completed-${bookKey}`}>
+              {tr(
+                `已读完 ${completions.count} 次 · 最近完成 ${finished}`,
+                `Completed ${completions.count} times · Last completed ${finished}`,
+              )}
+            </p>
+          )}
+        </div>
+        <Icon name="chevron-right" size={18} />
+      </div>
+    </AppCard>
+  );
+});
+
+function TileCover({ book: { bookKey, latest, meta } }: { readonly book: ReadBook }) {
+  const context = useViewContext();
+  const { resolveUrl, authHeaders } = AppScope.of(context).bookRepository;
+  const coverUrl = meta?.coverUrl ?? '';
+  if (coverUrl === '' && bookKey.startsWith(examplePrefix)) {
+    return (
+      <span className={styles.example} data-testid={`learning-demo-cover-${bookKey}`}>
+        <strong>{latest.language.toUpperCase()}</strong>
+        {context.tr('示例', 'Example')}
+      </span>
+    );
+  }
+  return <BookCover coverUrl={coverUrl} title="" author="" resolver={resolveUrl} headers={authHeaders} />;
+}
+
+function slashedDate(date: Date): string {
+  return `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`;
+}

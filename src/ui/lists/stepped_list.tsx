@@ -1,0 +1,22 @@
+import { type ReactNode, useState } from 'react';
+import { useNearEnd } from './use_near_end.ts';
+
+const step = 20;
+
+export interface SteppedListProps<T> {
+  readonly items: readonly T[];
+  /** Gives its row a key. */
+  readonly children: (item: T, index: number) => ReactNode;
+}
+
+/** The rows of a list that may be thousands long, mounted as the reader gets to them. */
+export function SteppedList<T>({ items, children: build }: SteppedListProps<T>) {
+  const [count, setCount] = useState(step);
+  const end = useNearEnd(() => setCount(count + step), count, 900);
+  return (
+    <div>
+      {items.slice(0, count).map(build)}
+      {count < items.length && <div ref={end} />}
+    </div>
+  );
+}
