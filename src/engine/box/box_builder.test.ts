@@ -115,6 +115,11 @@ test.each([
   ['√(x+1)-[3]√y', math('msqrt', 'x+1') + signs('-') + math('mroot', 'y', '3')],
   ['<a;b;c', math('mfenced open="&lt;" close="" separators=";"', 'a', 'b', 'c')],
   ['{6}[14]C', '<mmultiscripts><mi>C</mi><none/><none/><mprescripts/><mn>6</mn><mn>14</mn></mmultiscripts>'],
+  [
+    '(a⏎b)[2]⏎+c',
+    math('msup', math('mfenced', `<mtable>${math('mtr', 'a')}${math('mtr', 'b')}</mtable>`), '2') + signs('+c'),
+  ],
+  ['⟨a⟩', math('mfenced open="\u2329" close="\u232a"', 'a')],
   ['x=1 a⏎y=2', `<mtable>${math('mtr', 'x=1', 'a')}${math('mtr', 'y=2')}</mtable>`],
 ])('a formula keeps its meaning, with [raised] and {lowered} signs: %s', (expected, formula) => {
   const [box] = boxesOf(`<math>${formula}</math>`);

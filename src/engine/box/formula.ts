@@ -23,15 +23,17 @@ const scriptsOf: Readonly<Record<string, readonly Script[]>> = {
   mover: ['super'],
   munderover: ['sub', 'super'],
 };
+const closing = /^[\p{Pe}|‖.,;\s]+$/u;
 const groups = new Set(['mrow', 'mstyle', 'mpadded', 'semantics']);
 const unseen = new Set(['annotation', 'annotation-xml', 'mphantom']);
 
 class FormulaWriter {
   readonly signs: FormulaSign[] = [];
   private _script: Script = 'none';
+  /** The last of several rows ends its line too, after the brackets and scripts that close them. */
+  private _isAfterRows = false;
 
   write(element: RElement): void {
-    if (unseen.has(element.tag)) return;
     const parts = partsOf(element);
     const [first, second] = parts;
     if (Object.hasOwn(scriptsOf, element.tag)) {
@@ -54,7 +56,9 @@ class FormulaWriter {
       case 'mfenced':
         return this._writeFenced(element, parts);
       case 'mtable':
-        return this._writeApart(parts, () => this.signs.push('newLine'));
+        this._writeApart(parts, () => this.signs.push('newLine'));
+        this._isAfterRows = parts.length > 1;
+        return;
       case 'mtr':
       case 'mlabeledtr':
         return this._writeApart(parts, () => this._add(' '));
@@ -63,11 +67,19 @@ class FormulaWriter {
     }
   }
 
-  /** White space between the signs only lays out the source. */
-  private _writeChildren({ children }: RElement): void {
-    for (const child of children) {
-      if (child.kind === 'element') this.write(child);
-      else if (/[^ \t\n\r\f]/.test(child.text)) this._add(child);
+  private _writeChildren(element: RElement): void {
+    const parts = partsOf(element);
+    let at = 0;
+    for (const child of element.children) {
+      if (child.kind === 'text') {
+        // White space between the signs only lays out the source.
+        if (/[^ \t\n\r\f]/.test(child.text)) this._add(child);
+      } else if (child === parts[at]) {
+        // Two and a half must not read "21/2".
+        if (child.tag === 'mfrac' && (isFactor(parts[at - 1]) || isFactor(parts[at + 1]))) this._writeAsOne(child);
+        else this.write(child);
+        at++;
+      }
     }
   }
 
@@ -93,22 +105,18 @@ class FormulaWriter {
     writePairs(before < 0 ? scripts : scripts.slice(0, before));
   }
 
-  private _writeFraction(fraction: RElement, above: RElement | undefined, below: RElement | undefined): void {
-    const write = () => {
-      this._writeAsOne(above);
-      // Without its line it is no division, but a choice of so many out of so many.
-      this._add(Number.parseFloat(fraction.attributes['linethickness'] ?? '') === 0 ? ', ' : '/');
-      this._writeAsOne(below);
-    };
-    if (hasFactorBeside(fraction)) this._inBrackets(write);
-    else write();
+  private _writeFraction({ attributes }: RElement, above: RElement | undefined, below: RElement | undefined): void {
+    this._writeAsOne(above);
+    // Without its line it is no division, but a choice of so many out of so many.
+    this._add(Number.parseFloat(attributes['linethickness'] ?? '') === 0 ? ', ' : '/');
+    this._writeAsOne(below);
   }
 
   private _writeFenced({ attributes }: RElement, parts: readonly RElement[]): void {
     const separators = [...(attributes['separators'] ?? ',').replace(/\s/g, '')];
-    this._add(attributes['open'] ?? '(');
+    this._add(fence(attributes['open'] ?? '('));
     this._writeApart(parts, (i) => this._add(separators[i] ?? separators.at(-1) ?? ''));
-    this._add(attributes['close'] ?? ')');
+    this._add(fence(attributes['close'] ?? ')'));
   }
 
   private _writeApart(parts: readonly RElement[], between: (gap: number) => void): void {
@@ -131,8 +139,18 @@ class FormulaWriter {
   }
 
   private _add(text: RText | string): void {
-    if (text !== '') this.signs.push({ text, script: this._script });
+    if (text === '') return;
+    if (this._isAfterRows && this._script === 'none' && !closing.test(typeof text === 'string' ? text : text.text)) {
+      this._isAfterRows = false;
+      this.signs.push('newLine');
+    }
+    this.signs.push({ text, script: this._script });
   }
+}
+
+/** Formulas often have the angle brackets that Unicode has given up, and the fonts with it. */
+function fence(sign: string): string {
+  return sign.replace('\u2329', '⟨').replace('\u232a', '⟩');
 }
 
 function partsOf(element: RElement): RElement[] {
@@ -153,13 +171,7 @@ function isCompound(element: RElement): boolean {
   });
 }
 
-/** Two and a half must not read "21/2". */
-function hasFactorBeside(fraction: RElement): boolean {
-  const { parent } = fraction;
-  if (!parent || !(groups.has(parent.tag) || ['math', 'mtd', 'msqrt'].includes(parent.tag))) return false;
-  const parts = partsOf(parent);
-  const at = parts.indexOf(fraction);
-  const isFactor = (part: RElement | undefined) =>
-    part !== undefined && (part.tag !== 'mo' || /^[\u2061-\u2064]$/.test(plainText(part)));
-  return isFactor(parts[at - 1]) || isFactor(parts[at + 1]);
+/** An operand, or one of the operators that don't show. */
+function isFactor(part: RElement | undefined): boolean {
+  return part !== undefined && (part.tag !== 'mo' || /^[\u2061-\u2064]$/.test(plainText(part)));
 }
