@@ -1,7 +1,8 @@
-import type { Page } from '@playwright/test';
+import type { Browser, Page } from '@playwright/test';
 import type { InlineConfig } from 'vite';
 import { corpus, corpusBook } from '../corpus.ts';
 import { measureInBrowser } from './measure_in_browser.ts';
+import { appWithBook, tapToFirstPage } from './opening.ts';
 import type { Bench } from './page.ts';
 
 /** Measures what readers feel, in a browser, beside the browser's own work in the same run. */
@@ -15,6 +16,8 @@ interface Figure {
   readonly bar: string;
   readonly reached: boolean;
 }
+
+const figures: Figure[] = [];
 
 const pages: InlineConfig = {
   configFile: false,
@@ -37,19 +40,27 @@ await measureInBrowser(
     const body = Buffer.from(corpusBook('books/war-and-peace.epub'));
     await page.route('**/book.epub', (route) => route.fulfill({ body }));
     await page.goto(origin);
-    print(await measure(page));
+    await measure(page);
   },
   pages,
 );
+await measureInBrowser(4191, measureOpening, { configFile: 'vite.config.ts' });
+print();
 process.exit(0);
 
-async function measure(page: Page): Promise<Figure[]> {
+async function measureOpening(browser: Browser, origin: string): Promise<void> {
+  const page = await appWithBook(browser, origin);
+  const tap = async () => median(await times(() => tapToFirstPage(page)));
+  add('tap on a 3 MB book to its first page, in the whole reading screen', await tap(), 150);
+  const cdp = await page.context().newCDPSession(page);
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+  add(`the same, ${slowdown} times slowed`, await tap(), 300);
+}
+
+async function measure(page: Page): Promise<void> {
   const run = <K extends keyof Bench>(name: K): Promise<Awaited<ReturnType<Bench[K]>>> =>
     page.evaluate(`bench.${name}()`);
   await run('load');
-  const figures: Figure[] = [];
-  const add = (name: string, value: number, bar: number, unit = 'ms') =>
-    figures.push({ name, value: `${round(value)} ${unit}`, bar: `${round(bar)} ${unit}`, reached: value <= bar });
 
   const cdp = await page.context().newCDPSession(page);
   await cdp.send('Performance.enable');
@@ -86,9 +97,9 @@ async function measure(page: Page): Promise<Figure[]> {
   add(`longest of ${steps.length} layout steps, a block of ${longest.length} characters`, longest.time, 6);
 
   await run('firstPage');
-  add('first page of a 3 MB book', median(await times(() => run('firstPage'))), 300);
+  add('first page of a 3 MB book, the engine alone', median(await times(() => run('firstPage'))), 150);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
-  add(`the same, ${slowdown} times slowed`, median(await times(() => run('firstPage'))), 1000);
+  add(`the same, ${slowdown} times slowed`, median(await times(() => run('firstPage'))), 300);
   const newSize = median(await times(() => run('newFontSize')));
   add(`new font size to the present page, ${slowdown} times slowed`, newSize, 100);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });
@@ -104,7 +115,10 @@ async function measure(page: Page): Promise<Figure[]> {
   const before = await run('memory');
   for (let i = 0; i < 20; i++) await run('countPages');
   add('growth of the text library after 20 more whole books', ((await run('memory')) - before) / 2 ** 20, 0, 'MB');
-  return figures;
+}
+
+function add(name: string, value: number, bar: number, unit = 'ms'): void {
+  figures.push({ name, value: `${round(value)} ${unit}`, bar: `${round(bar)} ${unit}`, reached: value <= bar });
 }
 
 async function times(work: () => Promise<number>): Promise<number[]> {
@@ -121,7 +135,7 @@ function round(value: number): number {
   return Number(value.toPrecision(3));
 }
 
-function print(figures: readonly Figure[]): void {
+function print(): void {
   const width = (key: 'name' | 'value') => Math.max(...figures.map((figure) => figure[key].length));
   for (const { name, value, bar, reached } of figures) {
     const verdict = reached ? '' : '  (missed)';
