@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { leaveBook, novel, openFromShelf, showBars, startReading, tile } from './reading_screen.ts';
 import { expect, test } from './testing.ts';
-import { Finger } from './touch.ts';
+import { Finger, showKeyboard } from './touch.ts';
 
 test.use({ locale: 'en-US' });
 
@@ -33,6 +33,44 @@ test('bars come and go by handle, tap, Escape and Back; a swipe from the handle 
   await expect(page.getByTestId('reader')).toHaveCount(0);
   await openFromShelf(page, 'A Long Story');
   await expect(text).toHaveText(words!);
+});
+
+test('a panel follows the finger unless its list is scrolled, and no keyboard or sidebar costs it its state', async ({
+  page,
+}) => {
+  await startReading(page, novel(40));
+  const finger = await Finger.on(page);
+  const panel = page.getByTestId('toc-inline-panel');
+  const panelTop = async () => Math.round((await panel.boundingBox())!.y);
+  const openContents = async () => {
+    await showBars(page);
+    await page.getByTestId('chrome-toc').tap();
+    await expect.poll(panelTop).toBe(0);
+  };
+  await openContents();
+  await finger.drag({ x: 150, y: 300 }, { x: 150, y: 380 });
+  await expect.poll(panelTop).toBe(0);
+  await finger.drag({ x: 150, y: 700 }, { x: 150, y: 200 });
+  await finger.drag({ x: 150, y: 300 }, { x: 150, y: 450 });
+  await expect(panel.getByText('Chapter 1', { exact: true })).not.toBeInViewport();
+  expect(await panelTop()).toBe(0);
+  await finger.drag({ x: 195, y: 8 }, { x: 195, y: 120 });
+  await expect(panel).toHaveCount(0);
+
+  await openContents();
+  await page.getByTestId('toc-tab-search').tap();
+  await page.keyboard.type('story');
+  await showKeyboard(page, 336);
+  await expect(page.getByTestId('chrome-bottom')).toHaveCount(0);
+  expect((await panel.boundingBox())!.height).toBe(508);
+  expect((await page.getByTestId('reader-view').boundingBox())!.height).toBe(844);
+
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await showKeyboard(page, 336);
+  const field = page.getByTestId('reader-toc-side-panel').getByTestId('book-search-field');
+  await expect(field).toHaveValue('story');
+  await expect(field).toBeFocused();
+  expect(await page.getByTestId('reader-view').boundingBox()).toMatchObject({ width: 664, height: 768 });
 });
 
 test('past the last page the book is finished; Back turns back, and "Read again" begins it anew', async ({ page }) => {

@@ -56,8 +56,7 @@ export function followPull(sheet: HTMLElement, dismiss: () => void): () => void 
   return followDrag(sheet, {
     begin(x, y, { target }) {
       const offset = sheet.getBoundingClientRect().top - sheet.parentElement!.getBoundingClientRect().top;
-      const isTaken = offset <= 0 && isScrolled(target, sheet);
-      drag = isTaken ? undefined : new SlotDrag({ x, y }, offset);
+      drag = offset <= 0 && isScrolled(target, sheet) ? undefined : new SlotDrag({ x, y }, offset);
       if (drag) place(offset);
     },
     move(x, y) {
