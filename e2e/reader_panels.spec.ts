@@ -37,12 +37,12 @@ test('contents and search lead into the book; neither thumb nor field pulls thei
   await page.getByTestId('chrome-toc').tap();
 
   const thumb = await pointOn(panel.getByRole('scrollbar'));
-  await finger.drag(thumb, below(thumb, 340));
+  await finger.drag(thumb, below(thumb, 340), { throws: true });
   await expect(panel.getByRole('scrollbar')).toHaveAttribute('aria-valuenow', /^(4[5-9]|5\d)$/);
   await page.getByTestId('toc-go-bottom').tap();
   await expect(page.getByTestId('toc-go-top')).toBeVisible();
   await panel.getByText('Chapter 39').tap();
-  await expect(text).toContainText('Paragraph 39.1 ');
+  await expect(text).toContainText('Paragraph 39.1 of');
   await expect(panel).toHaveCount(0);
 
   await page.getByTestId('chrome-toc').tap();
@@ -65,7 +65,7 @@ test('contents and search lead into the book; neither thumb nor field pulls thei
   await finger.drag(onField, below(onField, 600));
   await field.fill('Paragraph 7.29');
   await page.getByTestId('book-search-results').getByRole('button').tap();
-  await expect(text).toContainText('Paragraph 7.29 ');
+  await expect(text).toContainText('Paragraph 7.29 of');
   await expect(field).toHaveCount(0);
 });
 
@@ -93,14 +93,17 @@ test('the progress slider jumps where the finger lifts, leads back, and a look a
   await slider.tap({ position: { x: 345, y: 20 } });
   await expect(page.getByTestId('reader-end-detail-page')).toBeInViewport();
   await page.getByTestId('progress-previous-marker').tap();
-  await expect(text).toContainText('Paragraph 1.1 ');
+  await expect(text).toContainText('Paragraph 1.1 of');
   await expect(page.getByTestId('progress-previous-hint')).toBeVisible();
 
   // One page, and not a second one by the page's own keys.
   await slider.getByRole('slider').press('ArrowRight');
-  await expect(text).not.toContainText('Paragraph 1.1 ');
+  await expect(text).not.toContainText('Paragraph 1.1 of');
   await expect(slider.getByRole('slider')).toHaveAttribute('aria-valuetext', /^2 \//);
 
+  await page.getByTestId('progress-reading-detail').tap();
+  await expect(page.getByRole('dialog', { name: 'Reading details' })).toBeVisible();
+  await page.goBack();
   await page.getByTestId('settings-panel-dismiss').tap({ position: { x: 195, y: 200 } });
   await leaveBook(page);
   await expect(tile(page, 'A Long Story')).toContainText('%');

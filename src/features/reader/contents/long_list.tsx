@@ -2,6 +2,7 @@ import { type PointerEvent, type ReactNode, useEffect, useId, useRef, useState }
 import { clamp } from '../../../common/clamp.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
+import { preventFling } from '../panels/prevent_fling.ts';
 import styles from './long_list.module.css';
 
 const thumbHeight = 36;
@@ -50,6 +51,7 @@ export function LongList({ testId, children }: { readonly testId: string; readon
       </div>
       {extent > 0 && (
         <div
+          ref={attachThumb}
           className={styles.thumb}
           style={{ '--share': share }}
           role="scrollbar"
@@ -73,6 +75,10 @@ export function LongList({ testId, children }: { readonly testId: string; readon
       )}
     </div>
   );
+}
+
+function attachThumb(thumb: HTMLDivElement): () => void {
+  return preventFling(thumb, () => true);
 }
 
 function extentOf(element: HTMLElement): number {

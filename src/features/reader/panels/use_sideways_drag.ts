@@ -1,4 +1,5 @@
-import { type PointerEvent, useEffect, useRef } from 'react';
+import { type PointerEvent, useCallback, useEffect, useRef } from 'react';
+import { preventFling } from './prevent_fling.ts';
 
 const slop = 6;
 /** A finger that went further than this up or down meant no tap. */
@@ -32,7 +33,7 @@ interface Press {
 }
 
 /**
- * Handlers for an element with `touch-action: pan-y`. Nothing is reported before the finger has gone sideways or
+ * The properties for an element with `touch-action: pan-y`. Nothing is reported before the finger has gone sideways or
  * lifted, so that scrolling across the element changes nothing.
  */
 export function useSidewaysDrag(drag: SidewaysDrag) {
@@ -48,6 +49,7 @@ export function useSidewaysDrag(drag: SidewaysDrag) {
   };
 
   return {
+    ref: useCallback((element: HTMLDivElement) => preventFling(element, () => press.current?.last !== undefined), []),
     onPointerDown({ pointerId: id, clientX: x, clientY: y, button }: PointerEvent) {
       if (button === 0 && !press.current?.last) press.current = { id, x, y };
     },

@@ -1,5 +1,7 @@
 import { useNotifier, useOwned } from '../../../ui/use_notifier.ts';
+import { useViewContext } from '../../../ui/view_context.ts';
 import type { ReaderChromeProps } from '../bars/reader_chrome.tsx';
+import { showReadingDetail } from '../details/end_detail_page.tsx';
 import { ReaderInlinePanelSurface } from '../panels/inline_panel_surface.tsx';
 import { BookFigures } from './book_figures.ts';
 import { BookScale, chapterMarks } from './book_scale.ts';
@@ -7,6 +9,7 @@ import { ProgressPanel } from './progress_panel.tsx';
 
 /** The progress panel, joined to the screen. The end-of-book page counts as the book's last one. */
 export function HostedProgress({ screen, theme }: ReaderChromeProps) {
+  const context = useViewContext();
   const { engine, scope } = screen;
   const place = useNotifier(screen.place);
   const { toc, pages } = useNotifier(screen.contents);
@@ -32,6 +35,7 @@ export function HostedProgress({ screen, theme }: ReaderChromeProps) {
       <ProgressPanel
         scale={scale}
         figures={figures}
+        onOpenDetails={() => void showReadingDetail(context, screen)}
         autoPaging={autoPage.isRunning}
         onToggleAutoPage={() => autoPage.toggle()}
         onSeekFraction={(fraction) => {

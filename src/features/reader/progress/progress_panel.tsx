@@ -13,7 +13,7 @@ import { type BookSeeker, ProgressState } from './progress_state.ts';
 export interface ProgressPanelProps extends BookSeeker {
   readonly scale: BookScale;
   readonly figures: BookFigures;
-  readonly onOpenDetails?: () => void;
+  readonly onOpenDetails: () => void;
   readonly autoPaging: boolean;
   readonly onToggleAutoPage: () => void;
 }
@@ -66,12 +66,7 @@ export function ProgressPanel(props: ProgressPanelProps) {
       />
       <p className={styles.hint}>{state.returned && <span data-testid="progress-previous-hint">{returnLabel}</span>}</p>
       <div className={styles.buttons}>
-        <button
-          type="button"
-          disabled={!props.onOpenDetails}
-          data-testid="progress-reading-detail"
-          onClick={props.onOpenDetails}
-        >
+        <button type="button" data-testid="progress-reading-detail" onClick={props.onOpenDetails}>
           {tr('阅读明细', 'Reading details')}
         </button>
         <button type="button" data-testid="progress-auto-page" onClick={props.onToggleAutoPage}>
