@@ -6,6 +6,12 @@ import { lazyPage } from './lazy_page.tsx';
 
 // The only place that knows where the features' pages are.
 export const ShelfPage = lazyPage(async () => (await import('../features/shelf/shelf_page.tsx')).ShelfPage);
+export const showGroupDialog = lazyCall(
+  async () => (await import('../features/shelf/groups/group_dialog.tsx')).showGroupDialog,
+);
+export const confirmImportedRemove = lazyCall(
+  async () => (await import('../features/shelf/confirm_imported_remove.ts')).confirmImportedRemove,
+);
 export const ReadingGuideTab = lazyPage(
   async () => (await import('../features/guide/reading_guide_tab.tsx')).ReadingGuideTab,
 );

@@ -16,6 +16,7 @@ import { BundledUserGuide, type UserGuideAssets, userGuideId } from './bundled_u
 import { ImportedBooks } from './imported_books.ts';
 import type { LibraryBook } from './library_book.ts';
 import { LibraryContext } from './library_context.ts';
+import type { GroupConflict } from './library_state.ts';
 import { LocalGroups } from './local_groups.ts';
 import { ReadingPositions } from './reading_positions.ts';
 import { ShelfEdits } from './shelf_edits.ts';
@@ -100,6 +101,12 @@ export class LibraryController extends ChangeNotifier {
     return this._context.owner.generation;
   }
 
+  /** Gives a test of whether the library is still the one that is loaded now. */
+  stamp(): () => boolean {
+    const { ownerId, generation } = this;
+    return () => ownerId === this.ownerId && generation === this.generation;
+  }
+
   get isRestored(): boolean {
     return this._context.owner.isRestored;
   }
@@ -138,6 +145,12 @@ export class LibraryController extends ChangeNotifier {
 
   get groups(): readonly ShelfGroupInfo[] {
     return this._context.state.snapshot.groups;
+  }
+
+  /** Also by the id that it had before the service gave it its own. */
+  group(id: string): ShelfGroupInfo | undefined {
+    const { state } = this._context;
+    return state.group(state.presentGroupId(id));
   }
 
   // Bringing books in and taking them out
@@ -199,11 +212,11 @@ export class LibraryController extends ChangeNotifier {
   }
 
   /** What became of a group whose name the service had already; told once. */
-  takeGroupConflictMessage(): string | undefined {
+  takeGroupConflictMessage(): GroupConflict | undefined {
     const { state } = this._context;
-    const message = state.groupConflictMessage;
-    state.groupConflictMessage = undefined;
-    return message;
+    const conflict = state.groupConflict;
+    state.groupConflict = undefined;
+    return conflict;
   }
 
   // Reading

@@ -14,6 +14,12 @@ export interface SentBatch {
   readonly ops: readonly ShelfOp[];
 }
 
+/** The service had a group of this name already: a new group has joined it, or a renamed one kept its old name. */
+export interface GroupConflict {
+  readonly kind: 'merged' | 'nameKept';
+  readonly name: string;
+}
+
 /** What belongs to one account. */
 export interface OwnerState {
   /** The service's shelf, or the groups of the local library. */
@@ -53,7 +59,7 @@ export class LibraryState {
   batch: SentBatch | undefined = undefined;
   readings = nothing.readings;
   /** Told to the reader once. */
-  groupConflictMessage: string | undefined = undefined;
+  groupConflict: GroupConflict | undefined = undefined;
   private _createdGroups = new Map<string, string>();
 
   constructor(readonly localLibrary: boolean) {}
@@ -61,7 +67,7 @@ export class LibraryState {
   /** Turns to another account; without one, the imported books stay as if nobody had touched them. */
   setOwner({ personal, ...owner }: OwnerState = nothing): void {
     Object.assign(this, owner);
-    this.groupConflictMessage = undefined;
+    this.groupConflict = undefined;
     this._createdGroups = new Map();
     this.entries = this.entries.map((entry) => entry.copyWith({ ...untouched, ...personal.get(entry.id) }));
   }

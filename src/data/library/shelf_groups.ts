@@ -13,13 +13,13 @@ export interface ShelfGroups {
 }
 
 const mostGroups = 50;
-const longestName = 20;
+export const longestGroupName = 20;
 
 /** The trimmed name; its length counts characters as the reader sees them in a text, not in storage. */
 function checkGroupName(name: string): string {
   const trimmed = name.trim();
   const length = [...trimmed].length;
-  if (length < 1 || length > longestName) throw new LibraryOfflineException('组名须为 1～20 个字符');
+  if (length < 1 || length > longestGroupName) throw new LibraryOfflineException('组名须为 1～20 个字符');
   return trimmed;
 }
 

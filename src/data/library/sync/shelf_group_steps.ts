@@ -47,7 +47,7 @@ export class ShelfGroupSteps {
       if (ofGroup.some((other) => other.isDeleteGroup)) return state.dropOps(ofGroup);
       created = (await this._catalog.fetchShelf()).groups.find((group) => group.name === name);
       if (!created) throw error;
-      if (operation.isCurrent) state.groupConflictMessage = `已与云端同名分组「${name}」合并`;
+      if (operation.isCurrent) state.groupConflict = { kind: 'merged', name };
     }
     if (operation.isCurrent) state.replaceGroup(temporaryId, created);
   }
@@ -67,7 +67,7 @@ export class ShelfGroupSteps {
       if (operation.isCurrent) state.replaceGroupInfo(renamed);
     } catch (error) {
       if (codeOf(error) !== nameTaken) unlessGone(error);
-      else if (operation.isCurrent) state.groupConflictMessage = `组名「${name}」已存在，云端名称未改`;
+      else if (operation.isCurrent) state.groupConflict = { kind: 'nameKept', name };
     }
     if (operation.isCurrent) state.dropOps([op]);
   }
