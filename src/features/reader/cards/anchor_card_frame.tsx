@@ -22,8 +22,10 @@ export function AnchorCardFrame({ placement, label, onClose, children }: AnchorC
 
   useEffect(() => {
     const before = document.activeElement;
-    frame.current!.focus({ preventScroll: true });
+    // Focusing lays the page out, which the next frame does anyway.
+    const next = requestAnimationFrame(() => frame.current?.focus({ preventScroll: true }));
     return () => {
+      cancelAnimationFrame(next);
       if (before instanceof HTMLElement) before.focus({ preventScroll: true });
     };
   }, []);
