@@ -1,30 +1,6 @@
-import type { Page } from '@playwright/test';
-import { expect, startApp, test } from './testing.ts';
+import { expect, startApp, storedTexts, test } from './testing.ts';
 
 const guestSignIn = 'POST /api/app/v1/auth/guest';
-
-/** Everything that the browser keeps for the app and hands out to a script. */
-function storedTexts(page: Page): Promise<string> {
-  return page.evaluate(async () => {
-    const texts = [JSON.stringify(localStorage), document.cookie];
-    for (const { name } of await indexedDB.databases()) {
-      const database = await new Promise<IDBDatabase>((resolve) => {
-        const opening = indexedDB.open(name!);
-        opening.onsuccess = () => resolve(opening.result);
-      });
-      for (const store of database.objectStoreNames) {
-        const reading = database.transaction(store).objectStore(store).getAll();
-        await new Promise((resolve) => (reading.onsuccess = resolve));
-        for (const value of reading.result) {
-          const data = value?.data instanceof ArrayBuffer ? new TextDecoder().decode(value.data) : '';
-          texts.push(JSON.stringify(value), data);
-        }
-      }
-      database.close();
-    }
-    return texts.join('\n');
-  });
-}
 
 test('after consent the app becomes a guest once, and its token can’t be read from storage', async ({
   page,

@@ -53,4 +53,27 @@ export async function watchDatabase(page: Page): Promise<void> {
   });
 }
 
+/** Everything that the browser keeps for the app and hands out to a script. */
+export function storedTexts(page: Page): Promise<string> {
+  return page.evaluate(async () => {
+    const texts = [JSON.stringify(localStorage), document.cookie];
+    for (const { name } of await indexedDB.databases()) {
+      const database = await new Promise<IDBDatabase>((resolve) => {
+        const opening = indexedDB.open(name!);
+        opening.onsuccess = () => resolve(opening.result);
+      });
+      for (const store of database.objectStoreNames) {
+        const reading = database.transaction(store).objectStore(store).getAll();
+        await new Promise((resolve) => (reading.onsuccess = resolve));
+        for (const value of reading.result) {
+          const data = value?.data instanceof ArrayBuffer ? new TextDecoder().decode(value.data) : '';
+          texts.push(JSON.stringify(value), data);
+        }
+      }
+      database.close();
+    }
+    return texts.join('\n');
+  });
+}
+
 export { expect };

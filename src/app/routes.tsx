@@ -41,3 +41,11 @@ const FindBooksPage = lazyPage(
 export function openFindBooks({ navigator }: Pick<ViewContext, 'navigator'>, query = ''): Promise<void> {
   return navigator.push('/find-books', () => <FindBooksPage initialQuery={query} />);
 }
+
+const signIn = () => import('../features/sign_in/entry_points.tsx');
+export const openLogin = lazyCall(async () => (await signIn()).openLogin);
+export const ensureRegistered = lazyCall(async () => (await signIn()).ensureRegistered);
+export const ensureVerifiedPhone = async (context: ViewContext) => (await signIn()).ensureVerifiedPhone(context);
+export const showPolicyConsentUpdate = lazyCall(
+  async () => (await import('../features/sign_in/policy_update_dialog.tsx')).showPolicyConsentUpdate,
+);

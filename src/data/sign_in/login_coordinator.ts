@@ -198,7 +198,6 @@ export class LoginCoordinator extends ChangeNotifier {
   /** The page is going. A sign-in that may have happened is kept for the next visit; a password never is. */
   async detach(): Promise<void> {
     const { _run: run } = this;
-    if (this._phase === 'authed' || (this._phase === 'cancelled' && !run)) return;
     if (!run?.pending || (run.pending.step === 'sent' && run.pending.request.path === passwordPath))
       return this.cancel();
     run.setDetached(true);

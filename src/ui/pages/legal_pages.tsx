@@ -23,6 +23,14 @@ export async function openLegalUrl(context: ViewContext, address: URL): Promise<
   }
 }
 
+/** A frame doesn't tell whether its page came. What another origin answers stays hidden, and counts as the page. */
+export function isReachable(address: string, signal: AbortSignal): Promise<boolean> {
+  return fetch(address, { mode: 'no-cors', signal }).then(
+    ({ type, ok }) => type === 'opaque' || ok,
+    () => false,
+  );
+}
+
 type Loading = 'waiting' | 'reachable' | 'failed';
 
 function LegalPage({ address }: { readonly address: URL }) {
@@ -35,12 +43,9 @@ function LegalPage({ address }: { readonly address: URL }) {
   const source = page.href;
 
   useEffect(() => {
-    // A frame doesn't tell whether its page came.
     const request = new AbortController();
-    fetch(source, { mode: 'no-cors', signal: request.signal }).then(
-      // What another origin answers stays hidden.
-      ({ type, ok }) => setState(type === 'opaque' || ok ? 'reachable' : 'failed'),
-      () => request.signal.aborted || setState('failed'),
+    void isReachable(source, request.signal).then(
+      (reached) => request.signal.aborted || setState(reached ? 'reachable' : 'failed'),
     );
     return () => request.abort();
   }, [source, attempt]);

@@ -1,11 +1,6 @@
 import { clamp } from '../../../common/clamp.ts';
 
-export interface Frame {
-  readonly left: number;
-  readonly top: number;
-  readonly width: number;
-  readonly height: number;
-}
+export type Frame = Readonly<Record<'left' | 'top' | 'width' | 'height', number>>;
 
 export interface LoginScreen {
   readonly width: number;

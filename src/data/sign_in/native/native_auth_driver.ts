@@ -12,6 +12,13 @@ export interface NativeAuthDriver {
   authorize(provider: AuthProvider, attempt: AuthAttempt): Promise<AuthCredential | undefined>;
   /** May be called at any time. */
   close(): Promise<void>;
+  /** Has the kits that are asked for get ready, and tells which are. Never fails. */
+  probeLoginAvailability?(oneclick: boolean, wechat: boolean): Promise<NativeLoginAvailability>;
+}
+
+export interface NativeLoginAvailability {
+  readonly oneclick: boolean;
+  readonly wechat: boolean;
 }
 
 /** What the reader chose on the carrier's page instead of signing in. */

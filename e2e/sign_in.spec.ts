@@ -1,0 +1,107 @@
+import type { Page, Route } from '@playwright/test';
+import { localSmsCode } from '../service/attempts.ts';
+import { fetchDevices } from '../src/data/session/account_calls.ts';
+import { enterCode, newPhone, openSignIn, password, signInElsewhere } from './accounts.ts';
+import { expect, startApp, storedTexts, test } from './testing.ts';
+
+test.use({ locale: 'en-US' });
+
+async function expectSignedIn(page: Page, signedIn: boolean): Promise<void> {
+  await expect(page.getByTestId('login-page')).toHaveCount(0);
+  await page.getByTestId('tab-me').click();
+  const entry = expect(page.getByTestId('me-account-entry'));
+  await (signedIn ? entry.not : entry).toContainText('Sign in');
+}
+
+test('a guest signs up with a pasted number and code, stays signed in after a reload, and signs out', async ({
+  page,
+}) => {
+  const phone = newPhone();
+  await startApp(page);
+  await openSignIn(page);
+  await page.getByTestId('login-phone-sms').click();
+  await page.getByTestId('phone-field').fill(`+86 ${phone.slice(0, 3)} ${phone.slice(3, 7)}-${phone.slice(7)}`);
+  await expect(page.getByTestId('phone-field')).toHaveValue(phone);
+  await page.getByTestId('sms-send').click();
+  await page.getByTestId('login-agreement-body').getByText('Privacy Policy').click();
+  await page.getByTestId('legal-page').getByTestId('page-back').click();
+  await page.getByTestId('login-agreement-confirm').click();
+  await expect(page.getByTestId('sms-send')).toHaveText(/Resend in \d\ds/);
+
+  const code = page.getByTestId('sms-code-field');
+  await expect(code).toBeFocused();
+  await code.fill('000000');
+  await code.press('Enter');
+  await expect(page.getByTestId('server-error')).toHaveText('The verification code is incorrect or has expired.');
+  await code.fill(`${localSmsCode.slice(0, 3)} ${localSmsCode.slice(3)}`);
+  await code.press('Enter');
+  await expectSignedIn(page, true);
+  await page.reload();
+  await expectSignedIn(page, true);
+
+  await page.getByTestId('settings-logout').click();
+  await expectSignedIn(page, false);
+});
+
+test('a password leads into an account at its device limit, and no secret is left to read', async ({ page }) => {
+  const phone = newPhone();
+  for (const name of ['Old phone', 'Tablet']) await signInElsewhere(phone, name);
+  const laptop = await signInElsewhere(phone, 'Laptop');
+  const seen: string[] = [];
+  page.on('console', (message) => seen.push(message.text())).on('request', (request) => seen.push(request.url()));
+
+  await startApp(page);
+  await openSignIn(page);
+  await page.getByTestId('login-consent-label').click();
+  await page.getByTestId('other-login-methods').click();
+  await page.getByTestId('other-method-password').click();
+  await page.getByTestId('password-phone-field').fill(phone);
+  await page.getByTestId('password-field').fill(password);
+  await page.getByTestId('submit-button').click();
+  await page.getByTestId('account-switch-confirm').click();
+  await expect(page.getByTestId('device-selection-confirm')).toBeDisabled();
+  await page.getByText('Old phone').click();
+  await page.getByTestId('device-selection-confirm').click();
+  await expectSignedIn(page, true);
+
+  const { devices } = await fetchDevices(laptop);
+  expect(devices.map(({ name }) => name)).toEqual(['Tablet', 'Laptop', expect.stringContaining('Chrome')]);
+  expect(`${await storedTexts(page)}${seen.join('\n')}`).not.toMatch(new RegExp(`${password}|vna_[\\w-]{43}`));
+});
+
+test('when the last reply is lost, Back still leaves, and the next visit finishes the sign-in', async ({ page }) => {
+  const loseReply = (route: Route) => route.fetch().then(() => route.abort());
+  await page.route('**/auth/complete', loseReply, { times: 1 });
+  await startApp(page);
+  await openSignIn(page);
+  await enterCode(page, newPhone());
+  await expect(page.getByTestId('login-status-unknown')).toBeVisible();
+  await page.goBack();
+  await expectSignedIn(page, false);
+
+  await openSignIn(page);
+  await page.getByTestId('login-retry-status').click();
+  await expectSignedIn(page, true);
+});
+
+test('newer agreements are asked for on the way, and bring no native method into a browser', async ({ page }) => {
+  await page.route('**/auth/capabilities?*', async (route) => {
+    const reply = await (await route.fetch()).json();
+    await route.fulfill({ json: { ...reply, data: { ...reply.data, terms_version: '2027-01-05' } } });
+  });
+  await startApp(page);
+  await openSignIn(page);
+  await page.getByTestId('login-consent').check();
+  await page.getByTestId('login-phone-sms').click();
+  await page.getByTestId('phone-field').fill(newPhone());
+  await page.getByTestId('sms-send').click();
+  await page.getByTestId('policy-update-decline').click();
+  await page.getByTestId('sms-send').click();
+  await expect(page.getByTestId('server-error')).toHaveCount(0);
+  await page.getByTestId('policy-update-accept').last().click();
+  await expect(page.getByTestId('sms-send')).toContainText('Resend');
+
+  await page.goBack();
+  await expect(page.getByTestId('login-phone-sms')).toBeVisible();
+  await expect(page.getByTestId('login-wechat')).toHaveCount(0);
+});

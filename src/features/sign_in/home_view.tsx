@@ -1,0 +1,115 @@
+import { useLayoutEffect, useRef } from 'react';
+import appleIcon from '../../../assets/brand/vuna-login-apple.svg?url';
+import closeIcon from '../../../assets/brand/vuna-login-close.svg?url';
+import wechatIcon from '../../../assets/brand/vuna-login-wechat.svg?url';
+import symbol from '../../../assets/brand/vuna-symbol-flat.svg?url';
+import { Icon } from '../../ui/controls/icons.tsx';
+import { useViewContext } from '../../ui/view_context.ts';
+import { AgreementRow } from './agreement_row.tsx';
+import styles from './home_view.module.css';
+import { Feedback, LoginButton, StatusBlock } from './login_elements.tsx';
+import type { SignInState } from './sign_in_state.ts';
+
+/** Beyond a phone's width the buttons would only grow longer. */
+const widest = 480;
+
+/** The first view of the sign-in page, on the same frames as the carrier's page. */
+export function HomeView({ state }: { readonly state: SignInState }) {
+  const { tr } = useViewContext();
+  const { native, disabled } = state;
+  const layout = native.layout(widest);
+  const agreement = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    const row = agreement.current!;
+    const observer = new ResizeObserver(() => native.measured({ privacyContentHeight: row.offsetHeight }));
+    observer.observe(row);
+    return () => observer.disconnect();
+  }, [native]);
+
+  // Beneath a native page nothing may change its look.
+  const button = { disabled, steady: native.running };
+  const closeLabel = tr('返回继续阅读', 'Return to reading');
+  return (
+    <>
+      <div className={styles.frames} style={{ width: layout.width, height: layout.effectiveHeight }}>
+        <img style={layout.logo} src={symbol} alt="" data-testid="login-brand" />
+        <h1 className={styles.name} style={layout.name}>
+          Vuna
+        </h1>
+        <div className={styles.news} style={{ top: layout.name.top + layout.name.height + 12 }}>
+          {state.blocked && <StatusBlock state={state} />}
+          <Feedback state={state} />
+        </div>
+        <div style={layout.main}>
+          {native.enabled('phoneOneclick') ? (
+            <LoginButton
+              {...button}
+              primary
+              disabled={disabled || native.oneClickRefused}
+              label={tr('手机号一键登录', 'One-tap phone sign-in')}
+              onTap={() => native.signIn('phoneOneclick')}
+              testId="login-phone_oneclick"
+            />
+          ) : (
+            <LoginButton
+              {...button}
+              primary
+              label={tr('手机号登录', 'Sign in with phone')}
+              onTap={() => state.chooseMethod('sms')}
+              testId="login-phone-sms"
+            />
+          )}
+        </div>
+        {layout.showWechat && (
+          <div style={layout.wechat}>
+            <LoginButton
+              {...button}
+              icon={wechatIcon}
+              label={tr('微信登录', 'Sign in with WeChat')}
+              onTap={() => native.signIn('wechat')}
+              testId="login-wechat"
+            />
+          </div>
+        )}
+        {layout.ios && (
+          <div style={layout.apple}>
+            <LoginButton
+              {...button}
+              icon={appleIcon}
+              label={tr('Apple 登录', 'Sign in with Apple')}
+              onTap={() => native.signIn('apple')}
+              testId="login-apple"
+            />
+          </div>
+        )}
+        <button
+          type="button"
+          className={styles.other}
+          style={layout.other}
+          disabled={disabled}
+          data-testid="other-login-methods"
+          onClick={() => state.offerOtherMethods()}
+        >
+          {tr('其他登录方式', 'Other sign-in methods')}
+          <Icon name="chevron-right" size={16} />
+        </button>
+        <div style={layout.privacy}>
+          <AgreementRow ref={agreement} state={state} />
+        </div>
+      </div>
+      <button
+        type="button"
+        className={styles.close}
+        style={layout.close}
+        title={closeLabel}
+        aria-label={closeLabel}
+        disabled={state.exiting || native.closing}
+        data-testid="login-close"
+        onClick={() => state.close()}
+      >
+        <img src={closeIcon} alt="" width={23} height={23} />
+      </button>
+    </>
+  );
+}
