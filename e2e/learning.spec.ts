@@ -39,7 +39,7 @@ const word = (page: Page, text: string): Locator =>
 test('the overview is filtered, tells the numbers of a day, and keeps its place on a wide screen', async ({ page }) => {
   await startAsReader(page);
   await page.getByTestId('tab-learning').click();
-  await expect(tiles(page)).toHaveCount(20);
+  await expect(tiles(page)).toHaveCount(28);
   await page.getByTestId('learning-lang-filter').click();
   await page.getByTestId('learning-lang-fr').click();
   await expect(tiles(page)).toHaveText([/Novel 30French/]);
@@ -49,7 +49,7 @@ test('the overview is filtered, tells the numbers of a day, and keeps its place 
 
   await page.getByTestId('learning-lang-filter').click();
   await page.getByTestId('learning-lang-all').click();
-  await tiles(page).nth(19).scrollIntoViewIfNeeded();
+  await tiles(page).nth(27).scrollIntoViewIfNeeded();
   await expect(tiles(page)).toHaveCount(30);
   await page.setViewportSize({ width: 1280, height: 800 });
   await expect(page.getByTestId('learning-wide-overview')).toBeVisible();

@@ -1,8 +1,10 @@
+import { clamp } from '../common/clamp.ts';
+import { sum } from '../common/sum.ts';
 import type { RecordChanges, Records } from './records.ts';
 import type { WebDatabase } from './web_database.ts';
 
 /** So many records are read at once: enough to be quick, few enough for the page to draw in between. */
-const batch = 32;
+const batch = { least: 32, most: 512, characters: 256_000 };
 
 export class WebRecords implements Records {
   constructor(
@@ -21,12 +23,15 @@ export class WebRecords implements Records {
   async *find(prefix: string): AsyncGenerator<readonly [string, string]> {
     const end = `${prefix}\uffff`;
     let rest = IDBKeyRange.bound(prefix, end);
+    let count = batch.least;
     for (;;) {
       const [keys, texts] = await this._database.read('records', (store) =>
-        Promise.all([store.getAllKeys(rest, batch), store.getAll(rest, batch)]),
+        Promise.all([store.getAllKeys(rest, count), store.getAll(rest, count)]),
       );
       for (const [index, key] of keys.entries()) yield [key, texts[index]!];
-      if (keys.length < batch) return;
+      if (keys.length < count) return;
+      const meanLength = sum(texts.map(({ length }) => length)) / count;
+      count = clamp(Math.floor(batch.characters / meanLength), batch.least, batch.most);
       rest = IDBKeyRange.bound(keys.at(-1)!, end, true);
     }
   }

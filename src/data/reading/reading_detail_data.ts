@@ -16,7 +16,6 @@ export class ReadingDetailData {
   constructor(
     readonly bookKey: string,
     readonly rounds: readonly ReadingRound[],
-    /** Of all books. */
     readonly metricDays: readonly ReadingMetricDay[],
     readonly secondsByDay: SecondsByDay,
     /** The account's other devices could not be asked. */
@@ -25,7 +24,7 @@ export class ReadingDetailData {
 
   static async load(store: ReadingLearningStore, bookKey: string): Promise<ReadingDetailData> {
     const rounds = await store.listRounds({ bookKey });
-    const metricDays = await store.listMetricDays();
+    const metricDays = await store.listMetricDays(new Set([bookKey]));
     const seconds = (await store.readingSecondsByBookDay()).get(bookKey) ?? new Map<string, number>();
     return new ReadingDetailData(bookKey, rounds, metricDays, seconds, store.cloudSyncFailed);
   }

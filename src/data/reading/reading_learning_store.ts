@@ -145,9 +145,10 @@ export class ReadingLearningStore {
     return newestFirst([...rounds.values()].filter(isShown));
   }
 
-  /** The metric days of all books by day, the oldest first. */
-  async listMetricDays(): Promise<readonly ReadingMetricDay[]> {
-    const days = await this._recordsOf(await this._owner()).allDays();
+  /** The metric days of all books or of some, the oldest first. */
+  async listMetricDays(books?: ReadonlySet<string>): Promise<readonly ReadingMetricDay[]> {
+    const records = this._recordsOf(await this._owner());
+    const days = await (books ? records.daysOf([...books]) : records.allDays());
     return oldestFirst(this.localOnly ? days.filter(({ bookKey }) => isImportedBook(bookKey)) : days);
   }
 

@@ -63,6 +63,13 @@ export class ReadingRecords {
     return this._run(() => this._find('metric', decodeIntactDays));
   }
 
+  daysOf(bookKeys: readonly string[]): Promise<readonly ReadingMetricDay[]> {
+    return this._run(async () => {
+      const texts = await this._storage.records.getAll(bookKeys.map((bookKey) => `${this._key('metric')}.${bookKey}`));
+      return texts.flatMap((text) => (text === undefined ? [] : decodeIntactDays(text)));
+    });
+  }
+
   /** The rounds of a book, the newest first, each with the text that it has read and translated. */
   roundsWithText(bookKey: string): Promise<readonly ReadingRoundWithText[]> {
     return this._run(async () => {

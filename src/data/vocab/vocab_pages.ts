@@ -11,6 +11,7 @@ import { VocabEntry } from './vocab_entry.ts';
 import type { VocabStats } from './vocab_repository.ts';
 
 const pageSize = 50;
+const pagesAtOnce = 32;
 const refusal = '本机查词记录保存失败';
 
 /** How much there is, and the number of the newest page, which is the highest; 0 when there is none. */
@@ -45,8 +46,11 @@ export class VocabPages {
   async newest(limit: number): Promise<readonly VocabEntry[]> {
     const entries: VocabEntry[] = [];
     let { page } = await this._head();
-    for (; page > 0 && entries.length < limit; page--) {
-      entries.push(...decodePage(await this._storage.records.get(this._pageKey(page))));
+    while (page > 0 && entries.length < limit) {
+      const length = Math.min(page, pagesAtOnce, Math.ceil((limit - entries.length) / pageSize));
+      const keys = Array.from({ length }, (_, i) => this._pageKey(page - i));
+      entries.push(...(await this._storage.records.getAll(keys)).flatMap(decodePage));
+      page -= length;
     }
     return entries.slice(0, limit);
   }

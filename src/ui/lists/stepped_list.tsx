@@ -1,6 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { useNearEnd } from './use_near_end.ts';
 
+/** About a screenful: the first rows show sooner. */
+const first = 8;
 const step = 20;
 
 export interface SteppedListProps<T> {
@@ -11,7 +13,7 @@ export interface SteppedListProps<T> {
 
 /** The rows of a list that may be thousands long, mounted as the reader gets to them. */
 export function SteppedList<T>({ items, children: build }: SteppedListProps<T>) {
-  const [count, setCount] = useState(step);
+  const [count, setCount] = useState(first);
   const end = useNearEnd(() => setCount(count + step), count, 900);
   return (
     <div>

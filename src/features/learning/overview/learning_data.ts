@@ -12,6 +12,9 @@ import { ReadingRound } from '../../../data/reading/reading_round.ts';
 import { isCatalogueBook } from '../../../data/records/book_key.ts';
 import { booksByKey } from '../books_by_key.ts';
 
+/** The chart's 14 days, and two more for changes of the time zone. In milliseconds. */
+const recently = 16 * 86_400_000;
+
 /** What the library or the catalogue knows of a book that was read. */
 export interface BookMeta {
   readonly title: string;
@@ -28,6 +31,7 @@ export interface BookMeta {
 export interface LearningData {
   /** Completed from `meta`. A book with time but no round has one without an id. */
   readonly rounds: readonly ReadingRound[];
+  /** Of the books that were read recently: the others have none in the chart, and may be a thousand. */
   readonly metricDays: readonly ReadingMetricDay[];
   readonly secondsByBook: SecondsByBookDay;
   readonly meta: ReadonlyMap<string, BookMeta>;
@@ -46,7 +50,9 @@ export async function loadLearningData({ store, library, catalogue }: LearningSo
   const recorded = await store.listRounds();
   // Taken now: the reading details ask the same store, which then forgets it.
   const stale = store.cloudSyncFailed;
-  const [secondsByBook, metricDays] = await Promise.all([store.readingSecondsByBookDay(), store.listMetricDays()]);
+  const secondsByBook = await store.readingSecondsByBookDay();
+  const recent = recorded.filter(({ updatedAt }) => updatedAt.getTime() > Date.now() - recently);
+  const metricDays = await store.listMetricDays(new Set(recent.map(({ bookKey }) => bookKey)));
   const withRounds = new Set(recorded.map(({ bookKey }) => bookKey));
   const onlyTimed = [...secondsByBook.keys()].filter(
     (key) => !withRounds.has(key) && secondsOf(secondsByBook, key) > 0,

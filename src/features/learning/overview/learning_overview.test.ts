@@ -84,6 +84,16 @@ test('rounds are completed from library and catalogue, and a book with nothing b
   expect(meta.get('7')).toMatchObject({ coverUrl: '/7.png', progress: 0.25 });
 });
 
+test("the chart's oldest day has what was read on it", async () => {
+  const opened = openStore({ localOnly: true });
+  const now = new Date();
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(now.getFullYear(), now.getMonth(), now.getDate() - 13) });
+  await opened.store.ensureRound(bookOf('imp_a'));
+  await opened.store.recordRead('imp_a', [range(1, 1, 0, 10)], 5);
+  vi.useRealTimers();
+  expect(learningOverview(await loadLearningData(sourcesOf(opened)), {}).days[0]!.readChars).toBe(10);
+});
+
 test("the note on a failed sync stays with its data, whatever the page's store is asked next", async () => {
   const opened = openStore();
   const state = new OverviewState(opened.session, sourcesOf(opened));
