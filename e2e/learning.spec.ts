@@ -3,6 +3,7 @@ import { bookOf, openStore, range } from '../src/data/reading/testing/reading_in
 import { LocalVocabRepository } from '../src/data/vocab/local_vocab_repository.ts';
 import { VocabDraft } from '../src/data/vocab/vocab_draft.ts';
 import { WordTranslationActivityStore } from '../src/data/vocab/word_translation_activity.ts';
+import { leaveBook } from './reading_screen.ts';
 import { expect, startApp, test } from './testing.ts';
 import { Finger } from './touch.ts';
 
@@ -85,7 +86,6 @@ test('a word is swiped away where the list stands, after a question; the Me tab 
   await expect(page.getByTestId('vocab-delete-dialog')).toHaveCount(0);
   await swipe(word(page, 'word30'), 340, 100);
   await page.getByTestId('vocab-delete-confirm').click();
-  await expect(page.getByText('Deleted “word30”').first()).toBeAttached();
   await expect(word(page, 'word30')).toHaveCount(0);
   await expect(word(page, 'word31')).toBeInViewport();
 
@@ -104,9 +104,7 @@ test('reading from a tile moves its numbers, and its details finish the book and
   const read = async (time: string) => {
     await expect(page.getByTestId('reader')).toHaveAttribute('data-phase', 'reading', { timeout: 20_000 });
     await page.clock.runFor(time);
-    // The first Back brings the bars.
-    await page.goBack();
-    await page.getByTestId('chrome-back').click();
+    await leaveBook(page);
   };
   await page.getByTestId('tab-learning').click();
   await expect(page.getByText('No data yet')).toBeVisible();

@@ -172,3 +172,29 @@ test('a list fills its window though nothing scrolls, and goes on only as far as
   await page.getByTestId('row-21').evaluate((row) => row.scrollIntoView());
   await expect(page.getByTestId('row-30')).toBeAttached();
 });
+
+test('a chart of many days scrolls under the finger, and only a tap or a hold chooses a day', async ({ page }) => {
+  await open(page, 'charts');
+  await page.getByTestId('chart-days').click();
+  await page.getByTestId('chart-days-300').click();
+  await expect(page.getByTestId('choice-sheet')).toHaveCount(0);
+  const finger = await Finger.on(page);
+  const scroller = page.getByTestId('reading-chart-scroll');
+  const y = (await scroller.boundingBox())!.y + 60;
+  await finger.drag({ x: 300, y }, { x: 100, y: y + 5 });
+  await expect(page.getByTestId('reading-chart-day-2026-03-02')).not.toBeInViewport();
+  await finger.hold({ x: 200, y }, 700);
+  await expect(page.getByTestId('reading-chart-detail')).toHaveText(/^3\/1\d · Daily details$/);
+  await page.goBack();
+  await expect(page.getByTestId('reading-chart-detail')).toHaveCount(0);
+
+  const daily = page.getByTestId('daily-activity-chart');
+  const bars = (await daily.getByRole('img').boundingBox())!;
+  const newest = { x: bars.x + bars.width - 10, y: bars.y + 50 };
+  await finger.drag(newest, { ...newest, y: newest.y - 100 });
+  await expect(daily).toContainText('Daily average');
+  await page.touchscreen.tap(newest.x, newest.y);
+  await expect(daily).toContainText('33 times12/26View totals');
+  await page.touchscreen.tap(newest.x, newest.y);
+  await expect(daily).toContainText('Daily average');
+});

@@ -11,8 +11,7 @@ import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
 import { useOwned, useSelected } from '../../../ui/use_notifier.ts';
 import { useViewContext, type ViewContext } from '../../../ui/view_context.ts';
 import styles from './reading_detail_sheet.module.css';
-import type { ChangeOutcome, DetailedBook, ReadingDetailStart } from './reading_detail_state.ts';
-import { ReadingDetailState } from './reading_detail_state.ts';
+import { type ChangeOutcome, type DetailedBook, ReadingDetailState } from './reading_detail_state.ts';
 import { ReadingFigures } from './reading_figures.tsx';
 
 const extents = [0.95];
@@ -25,7 +24,7 @@ export interface ReadingDetailOptions {
   readonly onReread: () => unknown;
 }
 
-export interface ReadingDetailSheetProps extends ReadingDetailOptions, ReadingDetailStart {
+export interface ReadingDetailSheetProps extends ReadingDetailOptions {
   /** Another one loads the details again. */
   readonly reloadToken?: number;
 }
@@ -54,9 +53,7 @@ export function ReadingDetailSheet(props: ReadingDetailSheetProps) {
   const context = useViewContext();
   const { tr } = context;
   const { library, promptStore, bookRepository } = AppScope.of(context);
-  const state = useOwned(
-    () => new ReadingDetailState(book.bookKey, book.libraryId, { store, library, promptStore }, props),
-  );
+  const state = useOwned(() => new ReadingDetailState(book.bookKey, book.libraryId, { store, library, promptStore }));
   const finished = useSelected(library, () => state.finished);
   const loadedFor = useRef(reloadToken);
   useEffect(() => {

@@ -5,7 +5,7 @@ import { PromptStore } from '../../../data/settings/prompt_store.ts';
 import { FakeDevice } from '../../../platform/testing/fake_device.ts';
 import { atEveryStep } from '../../../platform/testing/faults.ts';
 import { chinese, english } from '../../../ui/testing/languages.ts';
-import { type DetailedBook, type ReadingDetailStart, ReadingDetailState } from './reading_detail_state.ts';
+import { type DetailedBook, ReadingDetailState } from './reading_detail_state.ts';
 import { roundOptions, roundSummary } from './round_texts.ts';
 
 /** A device with one book, half read, of which 400 of 1000 characters were translated. */
@@ -22,11 +22,11 @@ async function halfRead() {
   return { device, book };
 }
 
-async function openDetails(device: FakeDevice, book: DetailedBook, start?: ReadingDetailStart) {
+async function openDetails(device: FakeDevice, book: DetailedBook) {
   const library = await openLocalLibrary(device);
   const { store } = openStore({ localOnly: true, device });
   const services = { store, library, promptStore: new PromptStore(device.preferences) };
-  const state = new ReadingDetailState(book.bookKey, book.libraryId, services, start);
+  const state = new ReadingDetailState(book.bookKey, book.libraryId, services);
   await vi.waitUntil(() => state.data);
   return { state, ...services };
 }
@@ -58,9 +58,10 @@ test('a change that was not stored says so, and its status is taken back', async
 
 test('reaching the end again shows the book as finished, though the reader had taken that back', async () => {
   const { device, book } = await halfRead();
-  const { state } = await openDetails(device, book, { finished: true });
+  const { state, library } = await openDetails(device, book);
   await state.setFinished(false);
   expect(state.finished).toBe(false);
+  await library.markFinished(book.bookKey, true);
   await state.refresh();
   expect(state.finished).toBe(true);
 });

@@ -21,12 +21,6 @@ export interface ReadingDetailServices {
   readonly promptStore: PromptStore;
 }
 
-export interface ReadingDetailStart {
-  /** The status that shows until the reader changes it, whatever is stored. */
-  readonly finished?: boolean | undefined;
-  readonly initialData?: ReadingDetailData | undefined;
-}
-
 /** Ignored: another change was under way. */
 export type ChangeOutcome = 'done' | 'failed' | 'ignored';
 
@@ -41,11 +35,9 @@ export class ReadingDetailState extends ChangeNotifier {
     private readonly _bookKey: string,
     private readonly _libraryId: string | undefined,
     private readonly _services: ReadingDetailServices,
-    private readonly _start: ReadingDetailStart = {},
   ) {
     super();
-    if (_start.initialData) this._load.set(_start.initialData);
-    else void this._reload();
+    void this._reload();
   }
 
   get data(): ReadingDetailData | undefined {
@@ -61,7 +53,7 @@ export class ReadingDetailState extends ChangeNotifier {
   }
 
   get finished(): boolean {
-    return this._override ?? this._start.finished ?? (this._entry ?? this._newestRound)?.finishedAt !== undefined;
+    return this._override ?? (this._entry ?? this._newestRound)?.finishedAt !== undefined;
   }
 
   /** None for the overview of all rounds. */
