@@ -36,3 +36,16 @@ test('a value that is set is not undone by a load that began before', async () =
   await loading;
   expect(load.value).toBe('after it');
 });
+
+test('what a load shows meanwhile stays when it fails, and is dropped once it is overtaken', async () => {
+  const latest = new LatestLoad<string>();
+  let show: (value: string) => void = () => {};
+  await latest.load(async (_, showMeanwhile) => {
+    (show = showMeanwhile)('stored');
+    throw new Error('Offline');
+  });
+  expect([latest.value, latest.error]).toEqual(['stored', undefined]);
+  latest.set('newer');
+  show('late');
+  expect([latest.value, latest.loading]).toEqual(['newer', false]);
+});

@@ -1,3 +1,4 @@
+import { formatPercent } from '../../common/format_number.ts';
 import { useViewContext } from '../view_context.ts';
 import { LaurelBadge } from './laurel_badge.tsx';
 import styles from './rating_line.module.css';
@@ -13,10 +14,10 @@ export interface RatingLineProps {
 
 export function RatingLine({ rate, badge, text }: RatingLineProps) {
   const { tr } = useViewContext();
-  const percent = rate === undefined ? undefined : (rate * 100).toFixed(1);
+  const percent = rate === undefined ? undefined : formatPercent(rate);
   return (
     <div className={styles.line}>
-      <span className={styles.text}>{percent ? tr(`推荐值 ${percent}%`, `${percent}% recommend`) : text}</span>
+      <span className={styles.text}>{percent ? tr(`推荐值 ${percent}`, `${percent} recommend`) : text}</span>
       {percent && badge && <LaurelBadge text={badge} />}
     </div>
   );
