@@ -74,6 +74,7 @@ export class OnlineRuntime {
     );
     const signIn = endings.own(SignInSetup.of(session));
     signIn.privacyConsent = consent;
+    if (window.vunaHost) await (await import('./native_sign_in.ts')).startNativeSignIn(session);
     const bookRepository = endings.own(new HttpBookRepository(session, files, !isReader));
     const catalogRepository = endings.own(new HttpCatalogRepository(session, preferences, !isReader));
     const imageCache = new ImageCache(files);

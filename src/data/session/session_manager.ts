@@ -186,6 +186,7 @@ export class SessionManager extends ChangeNotifier {
 
   /** Starts a sign-in for the session of now, if the predicate still holds once there is one. */
   async beginLoginOperation(wanted: () => boolean): Promise<LoginSessionOperation> {
+    if (this._tokens && this.vault.isInvalid(this._tokens)) await this.becomeNewGuest();
     const accessToken = await this.accessToken();
     if (this.disposed || !wanted()) throw new SessionChangedException();
     this._login = { scope: this.scope, generation: ++this._loginGeneration, accessToken };

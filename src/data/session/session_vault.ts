@@ -6,6 +6,7 @@ import { AuthTokens, isAuthUuid } from './auth_tokens.ts';
 import { UserProfile } from './user_profile.ts';
 
 const tokensKey = 'vuna.auth.tokens.v1';
+const invalidKey = (sessionId: string) => `vuna.auth.apple.invalid.${sessionId}`;
 const installationKey = 'vuna.auth.installation.v1';
 
 /** The session as it is kept on the device. */
@@ -21,6 +22,7 @@ export interface StoredTokens {
  */
 export class SessionVault {
   private readonly _writes = new SerialQueue();
+  private readonly _invalid = new Set<string>();
   private _refused = false;
   private _installationId: Promise<string> | undefined;
 
@@ -30,8 +32,10 @@ export class SessionVault {
     const stored = asObject(decodeJson(await this._read(tokensKey)));
     if (!stored) return undefined;
     try {
+      const pair = AuthTokens.fromJson(stored['pair']);
+      if (pair.user.accountType === 'registered' && (await this._read(invalidKey(pair.sessionId)))) return undefined;
       const display = asObject(stored['display']);
-      return { pair: AuthTokens.fromJson(stored['pair']), display: display && UserProfile.fromJson(display) };
+      return { pair, display: display && UserProfile.fromJson(display) };
     } catch {
       debugLog('The stored session is unreadable.');
       return undefined;
@@ -46,6 +50,17 @@ export class SessionVault {
   /** Tells whether the next start will find none. */
   async forgetTokens(): Promise<boolean> {
     return (await this._write(tokensKey, undefined)) || this._write(tokensKey, '');
+  }
+
+  /** Marks a session whose Apple credential is gone: it is never read again, nor may a sign-in start from it. */
+  markInvalid(sessionId: string, invalid: boolean): Promise<boolean> {
+    if (invalid) this._invalid.add(sessionId);
+    else this._invalid.delete(sessionId);
+    return this._write(invalidKey(sessionId), invalid ? '1' : undefined);
+  }
+
+  isInvalid({ pair }: StoredTokens): boolean {
+    return this._invalid.has(pair.sessionId);
   }
 
   /** The random name by which the service knows this installation; made at its first use. */

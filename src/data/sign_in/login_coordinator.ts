@@ -216,7 +216,8 @@ export class LoginCoordinator extends ChangeNotifier {
       await logout(this.session);
       this._endRun('cancelled');
     } catch (error) {
-      this._set(this._run?.sessionHolds ? 'statusUnknown' : 'failed', failureOf(error));
+      if (this._run?.sessionHolds) this._set('statusUnknown', failureOf(error));
+      else this._endRun('failed', failureOf(error));
       throw error;
     }
   }

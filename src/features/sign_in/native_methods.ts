@@ -95,7 +95,8 @@ export class NativeMethods {
 
   /** Asks the kits what they can do now; none is touched while newer agreements wait. */
   async findOut(capabilities: AuthCapabilities): Promise<void> {
-    const { login } = this._page;
+    const { login, context } = this._page;
+    if (context.route.closing) return;
     const offered = (provider: AuthProvider) => capabilities.provider(provider).enabled;
     const canUse = async (provider: AuthProvider) =>
       offered(provider) && withTimeLimit(login.canUseNative(provider), 6000).catch(() => false);
