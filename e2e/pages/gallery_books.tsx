@@ -7,6 +7,7 @@ import { ContinueReadCard } from '../../src/ui/books/continue_read_card.tsx';
 import { FilterMenu } from '../../src/ui/books/filter_menu.tsx';
 import { LevelCard } from '../../src/ui/books/level_card.tsx';
 import { LevelPill } from '../../src/ui/books/level_pill.tsx';
+import { RatingChoiceRow } from '../../src/ui/books/rating_choice_row.tsx';
 import { RatingLine } from '../../src/ui/books/rating_line.tsx';
 import { PageScaffold } from '../../src/ui/pages/page_scaffold.tsx';
 import { useViewContext } from '../../src/ui/view_context.ts';
@@ -24,6 +25,7 @@ export function BookListsPage() {
   const { tr } = useViewContext();
   const [level, setLevel] = useState('B1');
   const [length, setLength] = useState('');
+  const [rating, setRating] = useState<string>();
   const levelOptions = levels.map((value) => ({ value, label: value }));
   const lengthOptions = [
     { value: '', label: tr('全部篇幅', 'All lengths') },
@@ -90,6 +92,10 @@ export function BookListsPage() {
           onTap={nothing}
         />
       ))}
+      <div style={{ display: 'grid', gap: 12, padding: 16 }}>
+        <RatingChoiceRow large selected={rating} onRate={setRating} />
+        <RatingChoiceRow compact selected={rating} onRate={setRating} />
+      </div>
     </PageScaffold>
   );
 }

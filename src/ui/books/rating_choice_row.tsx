@@ -1,4 +1,5 @@
 import type { LanguageContext } from '../../common/app_language.ts';
+import { Icon } from '../controls/icons.tsx';
 import { useViewContext } from '../view_context.ts';
 import styles from './rating_choice_row.module.css';
 
@@ -39,7 +40,7 @@ export function RatingChoiceRow(props: RatingChoiceRowProps) {
           data-testid={`detail-rate-${kind}`}
           onClick={busy ? undefined : () => onRate(kind)}
         >
-          <RatingFace kind={kind} round={!compact} />
+          {compact ? <BareFace kind={kind} /> : <Icon name={faceIcons[kind]} size={large ? 28 : 22} />}
           {ratingLabel(context, kind)}
         </button>
       ))}
@@ -47,17 +48,15 @@ export function RatingChoiceRow(props: RatingChoiceRowProps) {
   );
 }
 
+const faceIcons = { good: 'face-happy', fair: 'face-neutral', poor: 'face-sad' } as const;
 const mouths = { good: 'M5 12.4Q10 21 15 12.4', fair: 'M5 12.4H15', poor: 'M5 15.6Q10 5.6 15 15.6' };
 
-function RatingFace({ kind, round }: { readonly kind: RatingKind; readonly round: boolean }) {
+function BareFace({ kind }: { readonly kind: RatingKind }) {
   return (
-    <svg className={styles.face} viewBox={round ? '-5 -5 30 30' : '0 0 20 20'} aria-hidden="true">
-      <circle cx="6" cy="5" r="1.5" fill="currentColor" />
-      <circle cx="14" cy="5" r="1.5" fill="currentColor" />
-      <g fill="none" stroke="currentColor" strokeWidth="1.6" strokeLinecap="round">
-        <path d={mouths[kind]} />
-        {round && <circle cx="10" cy="10" r="13.5" />}
-      </g>
+    <svg width="20" height="20" fill="currentColor" aria-hidden="true">
+      <circle cx="6" cy="5" r="1.5" />
+      <circle cx="14" cy="5" r="1.5" />
+      <path d={mouths[kind]} fill="none" stroke="currentColor" strokeWidth="1.6" strokeLinecap="round" />
     </svg>
   );
 }

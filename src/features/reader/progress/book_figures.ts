@@ -5,6 +5,7 @@ import { sum } from '../../../common/sum.ts';
 import { HttpBookmarkStore } from '../../../data/notes/http_bookmark_store.ts';
 import { resolveBookmarkStore } from '../../../data/notes/resolve_bookmark_store.ts';
 import { ReadingTimeTracker } from '../../../data/reading/reading_time_tracker.ts';
+import { isCatalogueBook } from '../../../data/records/book_key.ts';
 import type { OpenReading } from '../open_reading.ts';
 
 /** How long a book has been read, and how much the reader has left in it; read once, when it is made. */
@@ -22,7 +23,7 @@ export class BookFigures extends ChangeNotifier {
 
   private async _count(reading: OpenReading, scope: AppScope): Promise<void> {
     const { bookKey } = reading;
-    const catalogueId = reading.imported ? undefined : reading.book?.bookId;
+    const catalogueId = isCatalogueBook(bookKey) ? bookKey : undefined;
     const bookmarks = resolveBookmarkStore(catalogueId, scope, scope.session);
     const lists: readonly Promise<readonly unknown[]>[] = [
       bookmarks.list(bookKey),
