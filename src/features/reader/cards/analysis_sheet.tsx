@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { AnalyzeToken } from '../../../data/translate/translate_events.ts';
 import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
-import { useOwned } from '../../../ui/use_notifier.ts';
+import { useNotifier } from '../../../ui/use_notifier.ts';
 import { useViewContext, type ViewContext } from '../../../ui/view_context.ts';
 import { Pieces } from './ai_stream_view.tsx';
 import styles from './analysis_sheet.module.css';
@@ -11,24 +11,30 @@ import type { CardContext } from './card_context.ts';
 import { failureText, useFailureReport } from './refusals.tsx';
 import { SentenceNavSection, type SentenceNavigation } from './sentence_nav_section.tsx';
 
-interface AnalysisSheetProps {
-  readonly source: CardContext;
-  readonly navigation: SentenceNavigation;
-}
-
-export function showAnalysisSheet(context: ViewContext, props: AnalysisSheetProps): Promise<void> {
-  return showVunaPanelSheet(context, () => <AnalysisSheet {...props} />, {
+export async function showAnalysisSheet(
+  context: ViewContext,
+  source: CardContext,
+  navigation: SentenceNavigation,
+): Promise<void> {
+  const state = new AnalysisState(source);
+  await showVunaPanelSheet(context, () => <AnalysisSheet state={state} navigation={navigation} />, {
     key: 'analysis-sheet',
     label: context.tr('句子分析', 'Sentence analysis'),
     background: context.colors.surface,
     handle: true,
     extents: [0.6, 0.95],
   });
+  state.dispose();
 }
 
-function AnalysisSheet({ source, navigation }: AnalysisSheetProps) {
+interface AnalysisSheetProps {
+  readonly state: AnalysisState;
+  readonly navigation: SentenceNavigation;
+}
+
+function AnalysisSheet({ state, navigation }: AnalysisSheetProps) {
   const { tr } = useViewContext();
-  const state = useOwned(() => new AnalysisState(source));
+  const { context: source } = useNotifier(state);
   const { cfi } = source.hit;
   useFailureReport(state.analysis, tr('分析服务不可用，请稍后重试', 'Analysis is unavailable. Try again later.'));
 

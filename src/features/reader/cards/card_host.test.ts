@@ -110,6 +110,19 @@ test('a tapped word is looked up in the dictionary of its own language, and then
   expect(host.card!.state).toMatchObject({ lookup: 'noDictionary', context: { sourceLang: 'ja' } });
 });
 
+test.each([
+  ['with its entry', dictionary, 'found'],
+  ['without it when the dictionary is slow', { lookup: () => new Promise<undefined>(() => {}) }, 'waiting'],
+])("a word's card is first drawn %s", async (_, service, lookup) => {
+  const { host, openForLanguage, dictionary: bound } = await setUp();
+  openForLanguage.mockResolvedValue(service);
+  bound.followText();
+  await settle();
+  const drawn = new Promise((resolve) => host.addListener(() => resolve((host.card!.state as WordCardState).lookup)));
+  host.onTap(word);
+  expect(await drawn).toBe(lookup);
+});
+
 test('the same hit keeps its card; another one, or closing, gives the request up', async () => {
   const { host, requests } = await setUp();
   host.onTap(word);

@@ -19,6 +19,9 @@ import { WordCardState } from './word_card_state.ts';
 
 const tapSettings = { word: 'singleTapAction', sentence: 'doubleTapAction', paragraph: 'tripleTapAction' } as const;
 
+/** In ms: how long a word's card waits for its entry, so that it appears whole instead of growing a frame later. */
+const entryWait = 40;
+
 export interface CardHostNeeds {
   readonly reading: OpenReading;
   readonly situation: ReadingSituation;
@@ -104,7 +107,7 @@ export class CardHost extends ChangeNotifier {
     if (before?.key !== key) before?.state.dispose();
     this._card = { key, state: before?.key === key ? before.state : this._makeCard(hit), anchor: hit.rect };
     dictionary.followCard(hit);
-    this.notifyListeners();
+    this._announce(this._card.state);
   }
 
   /** Silences the voice, also where no card is open. */
@@ -142,6 +145,17 @@ export class CardHost extends ChangeNotifier {
     this._card?.state.dispose();
     this.excerptSaved.close();
     super.dispose();
+  }
+
+  private _announce(state: OpenCard['state']): void {
+    if (state.kind !== 'word' || state.lookup !== 'waiting') return this.notifyListeners();
+    const announce = () => {
+      clearTimeout(timer);
+      state.removeListener(announce);
+      this.notifyListeners();
+    };
+    const timer = setTimeout(announce, entryWait);
+    state.addListener(announce);
   }
 
   private _keyOf(hit: HitMessage): string {

@@ -27,7 +27,7 @@ export function CardLayer({ host, bars }: CardLayerProps) {
   const { key, state, anchor } = card;
   const { hit, sourceLang } = state.context;
   const speak = () => host.speech.speak(hit.text, sourceLang);
-  const analyze = () => void showAnalysisSheet(context, { source: state.context, navigation: host });
+  const analyze = () => void showAnalysisSheet(context, state.context, host);
   return (
     <>
       <Barrier onClose={host.close} />
