@@ -1,5 +1,7 @@
 import type { Page } from '@playwright/test';
 import { epubWith } from '../src/data/import/testing/test_archives.ts';
+import { signUp } from './accounts.ts';
+import { importFile, openFromShelf } from './reading_screen.ts';
 import { expect, startApp, test } from './testing.ts';
 import { Finger } from './touch.ts';
 
@@ -8,17 +10,14 @@ const translate = '**/api/app/v1/translate';
 const spot = { x: 195, y: 600 };
 
 test.use({ locale: 'en-US' });
+test.beforeEach(({ page }) => startApp(page));
 
 /** A book in which every word is the same one, so that any tap finds it. */
 async function read(page: Page, { word = 'understandings', lang = 'en' } = {}): Promise<void> {
   const sentence = `${word[0]!.toUpperCase()}${word.slice(1)} ${word} ${word}. `;
   const book = epubWith({ 'OEBPS/c1.xhtml': `<html><body><p lang="${lang}">${sentence.repeat(40)}</p></body></html>` });
-  await startApp(page);
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByTestId('shelf-add').click();
-  await (await chooser).setFiles({ name: 'test.epub', mimeType: '', buffer: Buffer.from(book) });
-  await page.locator('[data-testid^="shelf-tile-"]', { hasText: 'Sensibility' }).click();
-  await expect(page.getByTestId('reader')).toHaveAttribute('data-phase', 'reading', { timeout: 20_000 });
+  await importFile(page, { name: 'test.epub', content: book });
+  await openFromShelf(page, 'Sensibility');
   await expect(page.locator('[data-route="/reader"]')).toHaveCSS('translate', 'none');
 }
 
@@ -31,6 +30,10 @@ async function tap(page: Page, count = 1): Promise<void> {
   ]);
   await Promise.all(events.flat());
   await expect(page.getByTestId('reader-translation-card')).toBeVisible();
+}
+
+function refuse(page: Page, status: number, code: number): Promise<unknown> {
+  return page.route(translate, (route) => route.fulfill({ status, json: { code, message: '拒绝' } }), { times: 1 });
 }
 
 test('a word shows its entry while the service is still silent; barrier, Back, Escape and a fling close its card', async ({
@@ -87,8 +90,6 @@ test('without a network, refused, or with a token that has expired, the card say
   page,
 }) => {
   await read(page);
-  const refuse = (status: number, code: number) =>
-    page.route(translate, (route) => route.fulfill({ status, json: { code, message: '拒绝' } }), { times: 1 });
   const gloss = page.getByTestId('ai-polish-body');
 
   await page.route(translate, (route) => route.abort(), { times: 1 });
@@ -97,16 +98,31 @@ test('without a network, refused, or with a token that has expired, the card say
   await expect(page.getByTestId('local-dict-translation')).toBeVisible();
   await page.keyboard.press('Escape');
 
-  await refuse(429, 42901);
+  await refuse(page, 429, 42901);
   await tap(page);
   await page.getByTestId('rate-limit-ok').tap();
   await expect(page.getByTestId('rate-limit-dialog')).toBeHidden();
   await expect(gloss).toHaveText('Too many requests. Try again later.');
   await page.keyboard.press('Escape');
 
-  await refuse(401, 40100);
+  await refuse(page, 401, 40100);
   await tap(page);
   await expect(gloss).toHaveText(/^示例译文：“.*”$/);
+});
+
+test('a device that has to be confirmed leads to the sign-in page, from which Back returns to the card', async ({
+  page,
+}) => {
+  await signUp(page);
+  await page.getByTestId('tab-read').click();
+  await read(page);
+  await refuse(page, 403, 10432);
+  await tap(page);
+  await page.getByTestId('online-guard-action').tap();
+  await expect(page.getByTestId('login-page')).toContainText('Verify your current account again');
+  await page.goBack();
+  await expect(page.getByTestId('login-page')).toHaveCount(0);
+  await expect(page.getByTestId('local-dict-translation')).toBeVisible();
 });
 
 test("a word of another language offers that language's dictionary, and is looked up once it is there", async ({

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { FakeViewContext } from '../../../app/testing/fake_view_context.ts';
+import { ServiceConnection } from '../../../data/testing/service_connection.ts';
 import { refusal, settle } from '../testing/card_in_tests.ts';
 import { failureText, reportFailure } from './refusals.tsx';
 import type { AiFailed } from './streamed_text.ts';
@@ -20,14 +21,14 @@ test.each([
   [failure(undefined, true), 'Network unavailable. Try again later.', [], ''],
   [failure(50000), 'the line', [], 'the toast'],
 ])('failure %# has its own words and at most one dialog', (failed, text, opened, toast) => {
-  const context = new FakeViewContext('english');
+  const context = new FakeViewContext('english', new ServiceConnection());
   reportFailure(context, failed, 'the toast');
   reportFailure(context, failed, 'the toast');
   expect([failureText(context, failed, 'the line'), dialogs(context), context.toast]).toEqual([text, opened, toast]);
 });
 
 test('a refusal is explained again once its dialog was closed', async () => {
-  const context = new FakeViewContext();
+  const context = new FakeViewContext('chinese', new ServiceConnection());
   reportFailure(context, failure(42904), '');
   context.navigator.back();
   await settle();

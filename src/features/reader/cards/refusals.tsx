@@ -1,9 +1,10 @@
 import { useEffect, useRef } from 'react';
 import { AppScope } from '../../../app/app_scope.ts';
+import { openLogin } from '../../../app/routes.tsx';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { isOnlineGuardError } from '../../../data/translate/translate_events.ts';
 import type { TranslationPause } from '../../../data/translate/translation_pause.ts';
-import { SecondaryActionButton } from '../../../ui/controls/buttons.tsx';
+import { FilledButton, SecondaryActionButton } from '../../../ui/controls/buttons.tsx';
 import { DialogFrame, showVunaDialog } from '../../../ui/layers/vuna_dialog.tsx';
 import { showVunaToast, type ToastOptions } from '../../../ui/layers/vuna_toast.tsx';
 import { type AppNavigator, useViewContext, type ViewContext } from '../../../ui/view_context.ts';
@@ -123,13 +124,38 @@ function TranslationPausedDialog({ pause }: { readonly pause: TranslationPause |
 }
 
 function showOnlineGuardDialog(context: ViewContext, code: number): Promise<void> {
+  const { session } = AppScope.of(context);
+  const { scope } = session;
+  const remedy = session.status === 'authed' ? remedyOf(context, code) : undefined;
   const build = (dialog: ViewContext) => (
     <DialogFrame
       title={onlineGuardMessage(dialog, code)}
-      actions={<SecondaryActionButton label={dialog.tr('知道了', 'Got it')} onTap={() => dialog.route.close()} />}
+      actions={
+        <>
+          <SecondaryActionButton label={dialog.tr('知道了', 'Got it')} onTap={() => dialog.route.close(false)} />
+          {remedy && (
+            <FilledButton label={remedy.label} testId="online-guard-action" onTap={() => dialog.route.close(true)} />
+          )}
+        </>
+      }
     />
   );
-  return explainOnce(context, code, () => showVunaDialog(context, build, { key: 'online-guard-dialog' }));
+  return explainOnce(context, code, async () => {
+    const isChosen = await showVunaDialog<boolean>(context, build, { key: 'online-guard-dialog' });
+    if (isChosen && context.mounted && scope.isCurrent(session)) await remedy?.open();
+  });
+}
+
+/** The page on which an account can do something about a refusal. */
+function remedyOf(
+  context: ViewContext,
+  code: number,
+): { readonly label: string; open(): Promise<unknown> } | undefined {
+  if (code !== deviceUnconfirmed) return undefined;
+  return {
+    label: context.tr('重新验证', 'Verify again'),
+    open: () => openLogin(context, { requireCurrentAccount: true }),
+  };
 }
 
 function explainOnce({ navigator }: ViewContext, code: number, explain: () => Promise<void>): Promise<void> {
