@@ -90,13 +90,14 @@ async function measureRecords(context: BrowserContext): Promise<void> {
 
 async function measureStart(...contexts: readonly BrowserContext[]): Promise<void> {
   const pages = await Promise.all(contexts.map(preparePage));
-  const costs = pages.map(() => ({ shown: [] as number[], busy: [] as number[] }));
+  const costs = pages.map(() => ({ shown: [] as number[], busy: [] as number[], learning: [] as number[] }));
   // In turns, each as often first, so that whatever else the machine does meets both alike.
   for (let i = 0; i < starts; i++) {
     for (const index of i % 2 === 0 ? [0, 1] : [1, 0]) {
       const { shown, busy } = await start(pages[index]!);
       costs[index]!.shown.push(shown);
       costs[index]!.busy.push(busy);
+      costs[index]!.learning.push(await openLearning(pages[index]!.page));
     }
   }
   console.log(`\nmilliseconds of a start, ${slowdown} times slowed`.padEnd(60), 'ten years  empty');
@@ -109,6 +110,10 @@ async function measureStart(...contexts: readonly BrowserContext[]): Promise<voi
   print(
     'of the page’s thread, which other programs don’t add to',
     costs.map(({ busy }) => busy),
+  );
+  print(
+    'from the tap on the learning tab until it shows its records',
+    costs.map(({ learning }) => learning),
   );
 }
 
@@ -146,6 +151,15 @@ async function start({ page, busy }: Awaited<ReturnType<typeof preparePage>>) {
   // What the app does once it is there must not meet the other's start.
   await page.waitForTimeout(400);
   return { shown: shownAt, busy: await busy() };
+}
+
+function openLearning(page: Page): Promise<number> {
+  return page.evaluate(async () => {
+    const from = performance.now();
+    document.querySelector<HTMLElement>('[data-testid="tab-learning"]')!.click();
+    while (!document.querySelector('[role="tabpanel"] :is(p, h3)')) await new Promise(requestAnimationFrame);
+    return performance.now() - from;
+  });
 }
 
 /** The slowest of the quickest quarter: whatever else the machine does only adds to a time. */

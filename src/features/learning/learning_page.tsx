@@ -36,7 +36,7 @@ export function LearningPage({ visit }: { readonly visit: LearningVisit }) {
   }, [shown]);
 
   const onScroll = ({ currentTarget: { scrollLeft, clientWidth } }: UIEvent) => {
-    if (scrollLeft > 0) state.vocab.start();
+    state.vocab.setInSight(scrollLeft > 0);
     setShown(scrollLeft > clientWidth / 2 ? 'vocab' : 'records');
   };
 

@@ -25,7 +25,7 @@ async function open(edition: AppEdition, ...surfaces: string[]) {
   const save = (surface: string, sourceLang = 'en') => vocabRepository.add(new VocabDraft({ surface, sourceLang }));
   for (const surface of surfaces) await save(surface);
   const state = new VocabPageState({ edition, session, library: { books: [] }, vocabRepository, wordActivity });
-  state.start();
+  state.setInSight(true);
   await vi.waitUntil(() => state.data);
   const list = () => vocabList(state.data!, state.language, state.sort);
   const shown = () => list().words.flatMap(({ entry }) => (state.deleting.has(entry.id) ? [] : [entry.surface]));
@@ -56,6 +56,18 @@ test('every word of the device is filtered and ordered, however old', async () =
   expect([shown(), list().points?.length]).toEqual([[], 14]);
   state.filterBy('de');
   expect([shown(), list().points]).toEqual([[], undefined]);
+});
+
+test('what was saved while the words were out of sight is loaded when they come back, once', async () => {
+  const { state, wordActivity, save, shown } = await open('reader', 'one');
+  const load = vi.spyOn(wordActivity, 'load');
+  state.setInSight(false);
+  await save('two');
+  await state.refresh();
+  for (let step = 0; step < 3; step++) state.setInSight(true);
+  expect(shown()).toEqual(['one']);
+  await vi.waitFor(() => expect(shown()).toEqual(['two', 'one']));
+  expect(load).toHaveBeenCalledOnce();
 });
 
 test('words show without their counts when those cannot be read', async () => {

@@ -18,7 +18,8 @@ export class VocabPageState extends ChangeNotifier {
   private _deleting: ReadonlySet<string> = new Set();
   private _language: string | undefined;
   private _sort: VocabSort = 'latest';
-  private _started = false;
+  private _inSight = false;
+  private _outdated = true;
   private _owner: string;
 
   constructor(private readonly _services: VocabServices) {
@@ -62,15 +63,15 @@ export class VocabPageState extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  /** Nothing is loaded before the words are first wanted: years of them would hold up the overview. */
-  start(): void {
-    if (this._started) return;
-    this._started = true;
-    void this.refresh();
+  /** Out of sight, loading waits: years of words would hold up the overview. */
+  setInSight(inSight: boolean): void {
+    this._inSight = inSight;
+    if (this._outdated) void this.refresh();
   }
 
   readonly refresh = async (): Promise<void> => {
-    if (this._started && !this.disposed) await this._load.load(() => this._fetch(), this._owner);
+    this._outdated = !this._inSight;
+    if (this._inSight && !this.disposed) await this._load.load(() => this._fetch());
   };
 
   /** Rejects when the entry stays. */
@@ -103,6 +104,7 @@ export class VocabPageState extends ChangeNotifier {
     if (this._owner === this._presentOwner) return;
     this._owner = this._presentOwner;
     this._language = undefined;
+    this._load.set(undefined);
     void this.refresh();
   };
 
