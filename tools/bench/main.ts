@@ -7,6 +7,7 @@ import type { Bench } from './page.ts';
 
 /** Measures what readers feel, in a browser, beside the browser's own work in the same run. */
 
+const port = Number(process.argv[2] ?? 4190);
 const slowdown = 4;
 const rounds = 3;
 
@@ -33,7 +34,7 @@ if (!corpus) {
   process.exit(1);
 }
 await measureInBrowser(
-  4190,
+  port,
   async (browser, origin) => {
     const page = await browser.newPage({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 2 });
     page.on('pageerror', (error) => console.error(error));
@@ -44,7 +45,7 @@ await measureInBrowser(
   },
   pages,
 );
-await measureInBrowser(4191, measureOpening, { configFile: 'vite.config.ts' });
+await measureInBrowser(port, measureOpening, { configFile: 'vite.config.ts' });
 print();
 process.exit(0);
 
