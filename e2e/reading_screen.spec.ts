@@ -73,7 +73,9 @@ test('a panel follows the finger unless its list is scrolled, and no keyboard or
   expect(await page.getByTestId('reader-view').boundingBox()).toMatchObject({ width: 664, height: 768 });
 });
 
-test('past the last page the book is finished; Back turns back, and "Read again" begins it anew', async ({ page }) => {
+test('past the last page the book is finished; Back and a swipe turn back, and "Read again" begins it anew', async ({
+  page,
+}) => {
   await startReading(page, novel(1));
   const details = page.getByTestId('reader-end-detail-page');
   const reachEnd = () =>
@@ -84,6 +86,9 @@ test('past the last page the book is finished; Back turns back, and "Read again"
   await reachEnd();
   await expect(details).toContainText('Finished');
   await page.goBack();
+  await expect(page.getByTestId('chrome-top')).toBeHidden();
+  await reachEnd();
+  await (await Finger.on(page)).drag({ x: 60, y: 500 }, { x: 370, y: 500 });
   await expect(page.getByTestId('chrome-top')).toBeHidden();
   await leaveBook(page);
   await expect(tile(page, 'A Long Story')).toContainText('Finished');

@@ -20,7 +20,13 @@ export const MePage = lazyPage(async () => (await import('../features/me/me_page
 export const PlainReaderPage = lazyPage(
   async () => (await import('../features/reader/plain_reader_page.tsx')).PlainReaderPage,
 );
-export const ReaderPage = lazyPage(async () => (await import('../features/reader/reader_page.tsx')).ReaderPage);
+const ReaderPage = lazyPage(async () => (await import('../features/reader/reader_page.tsx')).ReaderPage);
+
+/** Loads the reading screen and the text library ahead of the tap that needs them. */
+export async function prepareReader(): Promise<void> {
+  await ReaderPage.load();
+  await (await import('../skia/load_in_browser.ts')).loadSkiaInBrowser();
+}
 
 /** Opens a book at a position, else where its reader left it. Ends when the reading screen has been closed. */
 export async function openReader(context: ViewContext, book: ShelfBook, initialCfi?: string): Promise<void> {

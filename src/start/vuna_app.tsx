@@ -1,12 +1,19 @@
+import { useEffect } from 'react';
 import { AppFrame } from '../app/app_frame.tsx';
 import type { AppScope } from '../app/app_scope.ts';
 import { HomeShell } from '../app/home_shell.tsx';
+import { prepareReader } from '../app/routes.tsx';
+import { debugLog, describeError } from '../common/debug_log.ts';
+import type { LibraryController } from '../data/library/library_controller.ts';
+import { afterNextFrame } from '../platform/frame_clock.ts';
 import { PicturesContext } from '../ui/books/pictures.ts';
+import { useSelected } from '../ui/use_notifier.ts';
 import { ScopeContext } from '../ui/view_context.ts';
 import { PolicyUpdates } from './policy_updates.tsx';
 
 /** The root view: the app over its services. */
 export function VunaApp({ scope }: { readonly scope: AppScope }) {
+  usePreparedReader(scope.library);
   return (
     <ScopeContext value={scope}>
       <PicturesContext value={scope.pictures}>
@@ -17,4 +24,15 @@ export function VunaApp({ scope }: { readonly scope: AppScope }) {
       </PicturesContext>
     </ScopeContext>
   );
+}
+
+/** Whoever is in the middle of a book has most likely come to read on. The shelf shows first. */
+function usePreparedReader(library: LibraryController): void {
+  const isRestored = useSelected(library, () => library.isRestored);
+  useEffect(() => {
+    if (!isRestored || library.books.every(({ cfi }) => cfi === '')) return undefined;
+    return afterNextFrame(() => {
+      prepareReader().catch((error: unknown) => debugLog(`The reader was not prepared: ${describeError(error)}`));
+    });
+  }, [library, isRestored]);
 }

@@ -123,8 +123,9 @@ export class ReaderPageState extends ChangeNotifier {
     duties.add(this.place.moves.listen(() => this._onMove()));
     duties.add(feedEngine(engine, { ...scope, bars, beforePageModeChange: () => this._leavePageMode() }));
     duties.add(borrowDevice(this._platform.device, engine, situation, scope));
-    void this.opening.open();
-    this._noteVisit();
+    // The pages below draw themselves anew for a visit; the first page doesn't wait for that.
+    void this.opening.open().then(() => this._noteVisit());
+    void scope.session.warmup();
     this._followLifecycle();
     this._followRoute();
   }
@@ -200,10 +201,9 @@ export class ReaderPageState extends ChangeNotifier {
   }
 
   private _noteVisit(): void {
-    const { session, library, browseHistory } = this.scope;
+    const { library, browseHistory } = this.scope;
     const { book, bookKey } = this.reading;
-    void session.warmup();
-    if (!book) return;
+    if (!book || !this.reading.isCurrent()) return;
     Promise.all([library.markOpened(book.id), browseHistory.record({ ...book, id: bookKey })]).catch((error: unknown) =>
       debugLog(`A visit was not noted: ${describeError(error)}`),
     );

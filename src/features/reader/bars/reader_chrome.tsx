@@ -45,15 +45,14 @@ export function ReaderChrome({ screen, theme }: ReaderChromeProps) {
       {isAway && autoPage.isRunning && <AutoPageChrome screen={screen} theme={theme} />}
       {isAway && !autoPage.isRunning && !hasCard && <EdgeHandle bars={bars} />}
       {isAway && <DictPackOffer dictionary={screen.dictionary} />}
-      <div className={styles.top} data-away={isAway} inert={!bars.showsTopBar}>
-        <TopBar screen={screen} />
+      <div className={styles.top} inert={!bars.showsTopBar}>
+        {!isAway && <TopBar screen={screen} />}
       </div>
       {bars.blocksPage && <div className={styles.dismiss} data-testid="settings-panel-dismiss" onClick={dismiss} />}
       <div
         ref={bottom}
         className={styles.bottom}
         style={colors}
-        data-away={isAway}
         data-keys={bars.showsKeyRow}
         data-testid="reader-bottom-chrome"
         inert={!bars.shown}
@@ -63,7 +62,7 @@ export function ReaderChrome({ screen, theme }: ReaderChromeProps) {
             {(panel) => <PanelHost panel={panel} screen={screen} theme={theme} />}
           </ReaderSheetSlot>
         )}
-        {bars.showsKeyRow && <KeyRow bars={bars} contents={screen.contents} />}
+        {!isAway && bars.showsKeyRow && <KeyRow bars={bars} contents={screen.contents} />}
       </div>
     </div>
   );

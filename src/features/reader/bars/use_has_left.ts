@@ -8,13 +8,13 @@ export function useHasLeft(element: RefObject<HTMLElement | null>, isLeaving: bo
   const [hasLeft, setHasLeft] = useState(isLeaving);
   if (hasLeft && !isLeaving) setHasLeft(false);
   useEffect(() => {
-    if (!isLeaving) return undefined;
+    if (!isLeaving || hasLeft) return undefined;
     let isCurrent = true;
     const movements = element.current?.getAnimations() ?? [];
     void Promise.allSettled(movements.map(({ finished }) => finished)).then(() => isCurrent && setHasLeft(true));
     return () => {
       isCurrent = false;
     };
-  }, [element, isLeaving]);
+  }, [element, isLeaving, hasLeft]);
   return hasLeft && isLeaving;
 }
