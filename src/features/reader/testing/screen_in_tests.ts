@@ -46,6 +46,7 @@ export class ReadingApp {
       typeof request === 'string' ? new Response(readFileSync(`.${request}`)) : service.fetch(request),
     );
     vi.stubGlobal('navigator', { userAgent: '' });
+    vi.stubGlobal('window', {});
     const storage = new FakeDevice();
     const consent = new PrivacyConsentController(storage.preferences, builtInPolicyVersions);
     const runtime = await OnlineRuntime.start({ edition, storage, consent });
