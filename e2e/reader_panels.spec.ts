@@ -77,6 +77,9 @@ test('the progress slider jumps where the finger lifts, leads back, and a look a
   const text = page.getByTestId('reader-text');
   const slider = page.getByTestId('progress-slider');
   await showBars(page);
+  // Only a panel that opens on counted pages offers the way back.
+  await page.getByTestId('chrome-toc').tap();
+  await expect(page.getByTestId('toc-list')).toContainText(/Chapter 12\d+/, { timeout: 20_000 });
   await page.getByTestId('chrome-progress').tap();
   await expect(slider.getByRole('slider')).toHaveAttribute('aria-valuetext', /^1 \/ \d+$/);
 
