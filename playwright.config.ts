@@ -2,6 +2,14 @@ import { defineConfig } from '@playwright/test';
 import { chromiumArgs, findChromium } from './tools/chromium.mjs';
 
 const port = Number(process.env['E2E_PORT'] ?? 4181);
+const catalogPort = port + 1000;
+const catalogTests = /e2e\/catalog\//;
+/** Each edition is built for its tests; `--project` spares the other build. */
+const projects = [...process.argv.join(' ').matchAll(/--project[= ](app|catalog)\b/g)].map(([, name]) => name);
+const servers = [
+  { project: 'app', edition: 'reader', port },
+  { project: 'catalog', edition: 'catalog', port: catalogPort },
+].filter(({ project }) => projects.length === 0 || projects.includes(project));
 
 export default defineConfig({
   testDir: 'e2e',
@@ -10,8 +18,21 @@ export default defineConfig({
   retries: 1,
   // Tests that measure time run last and alone: others beside them would only measure the machine.
   projects: [
-    { name: 'app', grepInvert: /@timing/ },
-    { name: 'timing', grep: /@timing/, dependencies: ['app'], workers: 1, retries: 3 },
+    { name: 'app', grepInvert: /@timing/, testIgnore: catalogTests },
+    {
+      name: 'catalog',
+      grepInvert: /@timing/,
+      testMatch: catalogTests,
+      use: { baseURL: `http://localhost:${catalogPort}` },
+    },
+    {
+      name: 'timing',
+      grep: /@timing/,
+      testIgnore: catalogTests,
+      dependencies: ['app', 'catalog'],
+      workers: 1,
+      retries: 3,
+    },
   ],
   use: {
     baseURL: `http://localhost:${port}`,
@@ -21,10 +42,11 @@ export default defineConfig({
     serviceWorkers: 'block',
     launchOptions: { executablePath: findChromium(), args: chromiumArgs },
   },
-  webServer: {
+  webServer: servers.map(({ edition, port }) => ({
     command: `node tools/serve_tests.mjs ${port}`,
+    env: { VITE_EDITION: edition },
     url: `http://localhost:${port}`,
     reuseExistingServer: false,
     timeout: 120_000,
-  },
+  })),
 });

@@ -1,6 +1,7 @@
 import { addAccount } from './calls/account.ts';
 import { addBooks } from './calls/books.ts';
 import { addDictionaryPacks } from './calls/dictionary_packs.ts';
+import { addDiscover } from './calls/discover.ts';
 import { addGuestSignIn } from './calls/guest_sign_in.ts';
 import { addLegalPages } from './calls/legal_pages.ts';
 import { addNotes } from './calls/notes.ts';
@@ -8,6 +9,7 @@ import { addProgress } from './calls/progress.ts';
 import { addReadingGuide } from './calls/reading_guide.ts';
 import { addReadingRecords } from './calls/reading_records.ts';
 import { addResourceSites } from './calls/resource_sites.ts';
+import { addSearch } from './calls/search.ts';
 import { addShelf } from './calls/shelf.ts';
 import { addSignIn } from './calls/sign_in.ts';
 import { addTranslation } from './calls/translation.ts';
@@ -25,6 +27,8 @@ export function createService(state = new ServiceState()): LocalService {
   addSignIn(service);
   addAccount(service);
   addBooks(service);
+  addDiscover(service);
+  addSearch(service);
   addShelf(service);
   addProgress(service);
   addTranslation(service);

@@ -1,4 +1,5 @@
 import type { Connect, Plugin } from 'vite';
+import { longBooks } from './content/catalogue/long_books.ts';
 import { createService } from './create_service.ts';
 import type { LocalService } from './local_service.ts';
 import { answerOverHttp, send, webRequest } from './node_http.ts';
@@ -14,9 +15,11 @@ const troublePath = '/service-trouble';
 /**
  * Puts the local service behind the address of the development and preview servers; the build knows nothing of it.
  * With a file named in SERVICE_STATE it remembers its accounts and their data from one start to the next.
+ * SERVICE_LONG_BOOKS adds the novels of the corpus to its catalogue.
  */
 export function localService(): Plugin {
   const service = createService(new ServiceState(process.env['SERVICE_STATE']));
+  if (process.env['SERVICE_LONG_BOOKS']) service.catalogue.add(longBooks());
   return {
     name: 'vuna-local-service',
     configureServer: (server) => void server.middlewares.use(answer(service)),

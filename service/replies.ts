@@ -7,3 +7,5 @@ export function succeeded(data: unknown = null): Response {
 export function failed(status: number, code: number, message: string, more: Record<string, unknown> = {}): Response {
   return Response.json({ code, message, ...more }, { status });
 }
+
+export const unknownBook = () => failed(404, 10305, '书目不存在或未上架');

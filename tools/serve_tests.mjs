@@ -1,4 +1,5 @@
 // Builds the app and the pages that only tests open, and serves both: node tools/serve_tests.mjs PORT
+import { cpSync } from 'node:fs';
 import { build, preview } from 'vite';
 
 const port = Number(process.argv[2]);
@@ -6,5 +7,7 @@ const port = Number(process.argv[2]);
 const outDir = `node_modules/.cache/vuna/e2e-${port}`;
 
 await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true } });
-await build({ configFile: 'e2e/pages.config.ts', logLevel: 'warn', build: { outDir } });
+// The catalogue's tests open none of those pages; they only need the fonts that come with them.
+if (process.env['VITE_EDITION'] === 'catalog') cpSync('assets/fonts', outDir, { recursive: true });
+else await build({ configFile: 'e2e/pages.config.ts', logLevel: 'warn', build: { outDir } });
 await preview({ build: { outDir }, preview: { host: 'localhost', port, strictPort: true } });

@@ -9,6 +9,7 @@ const port = 4180;
 chdir(fileURLToPath(new URL('..', import.meta.url)));
 installPackages();
 process.env['SERVICE_STATE'] ??= '.state/service.json';
+if (process.env['VITE_EDITION'] === 'catalog') process.env['SERVICE_LONG_BOOKS'] = '1';
 const { build, createServer, preview } = await import('vite');
 
 /** Asked before the build, which would replace the files that a running app is served from. */

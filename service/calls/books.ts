@@ -1,34 +1,94 @@
-import { buildEpub } from '../../src/data/import/build_epub.ts';
-import { sampleBooks } from '../content/sample_books.ts';
-import { sampleTexts } from '../content/sample_texts.ts';
+import { authorIdOf, languagesOf } from '../catalogue.ts';
+import { drawCover } from '../content/catalogue/covers.ts';
+import type { SampleBook } from '../content/catalogue/sample_book.ts';
 import type { LocalService } from '../local_service.ts';
-import { failed, succeeded } from '../replies.ts';
+import { failed, succeeded, unknownBook } from '../replies.ts';
+import { numberedPage } from './paging.ts';
+import { progressRecords } from './progress.ts';
+import { shelfRecords } from './shelf.ts';
 
-/** The books of the sample catalogue, each with its file. */
+type BookHandler = (book: SampleBook, userId: string, request: Request) => Response | Promise<Response>;
+
+/** The books of the sample catalogue, each with its file, its cover and its ratings. */
 export function addBooks(service: LocalService): void {
-  const { accounts } = service;
+  const { accounts, catalogue } = service;
+
+  const onBook = (method: string, tail: string, handler: BookHandler) =>
+    service.on(
+      method,
+      `/api/app/v1/books/:id${tail}`,
+      accounts.only(({ params, request }, userId) => {
+        const book = catalogue.get(params['id']!);
+        return book ? handler(book, userId, request) : unknownBook();
+      }),
+    );
+
+  const mine = (book: SampleBook, userId: string) => {
+    const item = shelfRecords(service)[userId]?.items[book.id];
+    const { percent = 0, finishedAt = null } = progressRecords(service)[userId]?.[book.id] ?? {};
+    return {
+      on_shelf: item !== undefined,
+      group_id: item?.groupId ?? null,
+      progress: percent / 100,
+      finished: finishedAt !== null,
+      rating: catalogue.votesFor(book)[userId] ?? null,
+      can_rate: percent >= 30 || finishedAt !== null,
+    };
+  };
 
   service.on(
     'GET',
-    '/api/app/v1/books/:id',
-    accounts.only(({ params }) => {
-      const book = sampleBooks[params['id']!];
-      if (!book) return failed(404, 10305, '书目不存在或未上架');
-      const others = Object.values(sampleBooks).filter((other) => other !== book);
-      return succeeded({ ...book, download_url: `/api/app/v1/books/${book.id}/file`, similar: others.slice(0, 3) });
+    '/api/app/v1/books',
+    accounts.only(({ url: { searchParams: query } }) => {
+      const books = catalogue.find(Object.fromEntries(query));
+      const facets = query.has('facets') ? { langs: languagesOf(books) } : undefined;
+      return succeeded({ ...numberedPage(books.map(catalogue.describe), query), facets });
     }),
   );
 
-  service.on(
-    'GET',
-    '/api/app/v1/books/:id/file',
-    accounts.only(({ params }) => {
-      const book = sampleBooks[params['id']!];
-      if (!book) return failed(404, 10305, '书目不存在或未上架');
-      const chapters = [{ title: book.title, text: sampleTexts[book.id]!.join('\n') }];
-      const file = buildEpub({ title: book.title, author: book.author, lang: book.lang, chapters });
-      const headers = { 'content-type': 'application/epub+zip', 'content-length': `${file.length}` };
-      return new Response(file, { headers });
-    }),
-  );
+  onBook('GET', '', (book, userId) => {
+    const others = (filters: Record<string, string>) =>
+      catalogue
+        .find({ lang: book.lang, ...filters })
+        .filter((other) => other !== book)
+        .slice(0, 6)
+        .map(catalogue.describe);
+    return succeeded({
+      ...catalogue.describe(book),
+      download_url: `/api/app/v1/books/${book.id}/file`,
+      same_author: others({ author: authorIdOf(book) }),
+      similar: others({ category: book.category }),
+      my: mine(book, userId),
+    });
+  });
+
+  onBook('GET', '/file', (book) => {
+    const file = book.file();
+    const headers = { 'content-type': 'application/epub+zip', 'content-length': `${file.length}` };
+    return new Response(file, { headers });
+  });
+
+  // Open to all: the cards of categories ask for theirs without credentials.
+  service.on('GET', '/api/app/v1/books/:id/cover', ({ params }) => {
+    const book = catalogue.get(params['id']!);
+    if (!book) return unknownBook();
+    const headers = { 'content-type': book.cover ? 'image/png' : 'image/svg+xml' };
+    return new Response(book.cover ?? drawCover(book), { headers });
+  });
+
+  onBook('PUT', '/rating', async (book, userId, request) => {
+    const { rating } = (await request.json()) as { rating: string };
+    if (accounts.get(userId).type === 'guest') return failed(403, 10401, '请先登录');
+    if (!accounts.identityOf(userId, 'phone')) return failed(403, 10402, '请先绑定手机号');
+    if (!['good', 'fair', 'poor'].includes(rating)) return failed(400, 400, '评价无效');
+    const before = mine(book, userId);
+    if (!before.can_rate && before.rating === null) return failed(403, 10301, '读到 30% 后可以评价');
+    catalogue.votesFor(book)[userId] = rating;
+    return succeeded({ rating: catalogue.ratingOf(book), mine: rating });
+  });
+
+  onBook('DELETE', '/rating', (book, userId) => {
+    delete catalogue.votesFor(book)[userId];
+    return succeeded();
+  });
 }

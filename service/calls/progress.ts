@@ -1,6 +1,6 @@
-import { sampleBooks } from '../content/sample_books.ts';
 import type { LocalService } from '../local_service.ts';
-import { failed, succeeded } from '../replies.ts';
+import { succeeded, unknownBook } from '../replies.ts';
+import { numberedPage } from './paging.ts';
 
 interface Progress {
   cfi: string;
@@ -9,13 +9,18 @@ interface Progress {
   updatedAt: string;
 }
 
+/** By account and book. */
+export function progressRecords({ state }: LocalService): Record<string, Record<string, Progress>> {
+  return state.area('progress', () => ({}));
+}
+
 /** How far each account has read each catalogue book. */
 export function addProgress(service: LocalService): void {
-  const records = service.state.area<Record<string, Record<string, Progress>>>('progress', () => ({}));
+  const records = progressRecords(service);
   const booksOf = (userId: string) => (records[userId] ??= {});
   const progressOf = (userId: string, bookId: string) =>
     (booksOf(userId)[bookId] ??= { cfi: '', percent: 0, finishedAt: null, updatedAt: '' });
-  const { accounts } = service;
+  const { accounts, catalogue } = service;
 
   service.on(
     'GET',
@@ -32,7 +37,7 @@ export function addProgress(service: LocalService): void {
     '/api/app/v1/progress',
     accounts.only(async ({ request }, userId) => {
       const { book_id: id, cfi, percent } = (await request.json()) as { book_id: string; cfi: string; percent: number };
-      if (!sampleBooks[id]) return failed(404, 10305, '书目不存在或未上架');
+      if (!catalogue.get(id)) return unknownBook();
       Object.assign(progressOf(userId, id), { cfi, percent, updatedAt: new Date().toISOString() });
       return succeeded();
     }),
@@ -43,7 +48,7 @@ export function addProgress(service: LocalService): void {
     '/api/app/v1/progress/finished',
     accounts.only(async ({ request }, userId) => {
       const { book_id: id, finished } = (await request.json()) as { book_id: string; finished: boolean };
-      if (!sampleBooks[id]) return failed(404, 10305, '书目不存在或未上架');
+      if (!catalogue.get(id)) return unknownBook();
       const progress = progressOf(userId, id);
       progress.updatedAt = new Date().toISOString();
       progress.finishedAt = finished ? (progress.finishedAt ?? progress.updatedAt) : null;
@@ -56,19 +61,17 @@ export function addProgress(service: LocalService): void {
     '/api/app/v1/progress/list',
     accounts.only(({ url }, userId) => {
       const status = url.searchParams.get('status') ?? 'all';
-      const page = Number(url.searchParams.get('page') ?? 1);
-      const size = Number(url.searchParams.get('size') ?? 20);
       const rows = Object.entries(booksOf(userId))
         .filter(([, { finishedAt }]) => status === 'all' || (status === 'finished') === (finishedAt !== null))
         .sort(([, a], [, b]) => b.updatedAt.localeCompare(a.updatedAt))
         .map(([id, { percent, finishedAt, updatedAt }]) => ({
           book_id: id,
-          book: sampleBooks[id],
+          book: catalogue.describeById(id),
           percent,
           finished_at: finishedAt,
           updated_at: updatedAt,
         }));
-      return succeeded({ list: rows.slice((page - 1) * size, page * size), total: rows.length });
+      return succeeded(numberedPage(rows, url.searchParams));
     }),
   );
 }

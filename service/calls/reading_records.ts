@@ -1,6 +1,5 @@
-import { sampleBooks } from '../content/sample_books.ts';
 import type { LocalService } from '../local_service.ts';
-import { failed, succeeded } from '../replies.ts';
+import { failed, succeeded, unknownBook } from '../replies.ts';
 import { pageOf } from './paging.ts';
 
 type Row = Record<string, string | number>;
@@ -32,7 +31,7 @@ export function addReadingRecords(service: LocalService): void {
     '/api/app/v1/reading/rounds/:id',
     accounts.only(async ({ request, params }, userId) => {
       const round: Row = { ...((await request.json()) as Row), round_id: params['id']! };
-      if (!sampleBooks[String(round['book_id'])]) return failed(404, 10305, '书目不存在或未上架');
+      if (!service.catalogue.get(String(round['book_id']))) return unknownBook();
       const { rounds } = recordsOf(userId);
       const key = `${params['id']}:${round['device_id']}`;
       if (Number(rounds[key]?.['revision'] ?? 0) > Number(round['revision'])) return failed(409, 40901, '记录已更新');

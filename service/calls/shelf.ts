@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { sampleBooks } from '../content/sample_books.ts';
+import type { Catalogue } from '../catalogue.ts';
 import type { LocalService } from '../local_service.ts';
-import { failed, succeeded } from '../replies.ts';
+import { failed, succeeded, unknownBook } from '../replies.ts';
 
 interface Group {
   readonly id: string;
@@ -27,20 +27,24 @@ interface Operation {
   readonly group_id?: string;
 }
 
-const unknownBook = () => failed(404, 10305, '书目不存在或未上架');
 const unknownGroup = () => failed(404, 10304, '分组不存在');
 const nameTaken = () => failed(409, 10303, '组名已存在');
 
+/** By account. */
+export function shelfRecords({ state }: LocalService): Record<string, Shelf> {
+  return state.area('shelves', () => ({}));
+}
+
 /** Each account's shelf of catalogue books, with its groups. */
 export function addShelf(service: LocalService): void {
-  const shelves = service.state.area<Record<string, Shelf>>('shelves', () => ({}));
+  const shelves = shelfRecords(service);
   const shelfOf = (userId: string) => (shelves[userId] ??= { groups: [], items: {} });
-  const { accounts } = service;
+  const { accounts, catalogue } = service;
 
   service.on(
     'GET',
     '/api/app/v1/shelf',
-    accounts.only((_, userId) => succeeded(describe(shelfOf(userId)))),
+    accounts.only((_, userId) => succeeded(describe(shelfOf(userId), catalogue))),
   );
 
   service.on(
@@ -50,12 +54,12 @@ export function addShelf(service: LocalService): void {
       const { ops } = (await request.json()) as { readonly ops: readonly Operation[] };
       const shelf = shelfOf(userId);
       // All changes of a request or none.
-      if (ops.some(({ book_ids: ids }) => ids.some((id) => !sampleBooks[id]))) return unknownBook();
+      if (ops.some(({ book_ids: ids }) => ids.some((id) => !catalogue.get(id)))) return unknownBook();
       if (ops.some(({ group_id: id }) => id !== undefined && !shelf.groups.some((group) => group.id === id))) {
         return unknownGroup();
       }
       for (const operation of ops) apply(operation, shelf);
-      return succeeded(describe(shelf));
+      return succeeded(describe(shelf, catalogue));
     }),
   );
 
@@ -115,11 +119,11 @@ function apply({ op, book_ids: ids, group_id: groupId }: Operation, { items }: S
   }
 }
 
-function describe(shelf: Shelf): unknown {
+function describe(shelf: Shelf, catalogue: Catalogue): unknown {
   return {
     groups: shelf.groups.map((group) => describeGroup(group, shelf)),
     items: Object.entries(shelf.items).map(([id, { groupId, pinnedAt, addedAt }]) => ({
-      book: sampleBooks[id],
+      book: catalogue.describeById(id),
       group_id: groupId,
       pinned_at: pinnedAt,
       added_at: addedAt,

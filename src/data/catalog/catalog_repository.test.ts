@@ -65,7 +65,7 @@ test('a batch whose reply was lost takes effect once', async () => {
   expect((await repository.submitOps(ops, 'key')).items).toHaveLength(2);
 
   const shelf = await repository.fetchShelf();
-  expect(shelf.items.map(({ book, groupId }) => [book.title, groupId])).toEqual([['The Happy Prince', group.id]]);
+  expect(shelf.items.map(({ book, groupId }) => [book.title, groupId])).toEqual([['Stone Soup', group.id]]);
   await expect(repository.submitOps([new ShelfOp('add', { bookIds: ['9'] })], 'third')).rejects.toMatchObject({
     code: 10305,
   });

@@ -113,6 +113,14 @@ export class HttpCatalogRepository {
     return this._object('GET', ['search', 'hot'], { query: { lang } });
   }
 
+  suggest(lang: string, q: string): Promise<JsonObject> {
+    return this._object('GET', ['search', 'suggest'], { query: { q, lang } });
+  }
+
+  async searchClick(bookId: string, q: string): Promise<void> {
+    await this._call('POST', ['search', 'click'], { body: { q, book_id: bookId } });
+  }
+
   putRating(bookId: string, rating: string): Promise<JsonObject> {
     return this._object('PUT', ['books', bookId, 'rating'], { body: { rating } });
   }

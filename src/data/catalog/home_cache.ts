@@ -1,7 +1,7 @@
+import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, decodeJson } from '../../common/json_values.ts';
 import type { Preferences } from '../../platform/preferences.ts';
-import { ApiException } from '../api/api_exception.ts';
 
 interface HomeKey {
   readonly owner: string;
@@ -15,11 +15,12 @@ interface HomeKey {
 export class HomeCache {
   constructor(private readonly _preferences: Preferences) {}
 
+  /** Never rejects: full storage must not hide a home that has arrived. */
   async store(key: HomeKey, home: JsonObject): Promise<void> {
     try {
       await this._preferences.set(preferenceKey(key), JSON.stringify(home));
-    } catch {
-      throw new ApiException(-1, '首页缓存保存失败');
+    } catch (error) {
+      debugLog(`The home was not kept: ${describeError(error)}`);
     }
   }
 

@@ -19,23 +19,25 @@ test('a book is downloaded once, again when its file is gone, and kept while it 
   const library = await openServiceLibrary(service, device);
   const { session, client } = new ServiceConnection({ service, device, readerBootstrap: false });
   const detailOf = (id: string) => new HttpBookRepository(session, device.files, true, client).getBook(id);
-  const alice = await detailOf('101');
+  const snowQueen = await detailOf('101');
   const progress: number[] = [];
   const downloads = () => service.log.filter(({ path }) => path === filePath).length;
 
-  const book = await library.ensureDownloaded(alice, undefined, { onProgress: (fraction) => progress.push(fraction) });
+  const book = await library.ensureDownloaded(snowQueen, undefined, {
+    onProgress: (fraction) => progress.push(fraction),
+  });
   expect(book).toMatchObject({
     relPath: 'books/101.epub',
     downloaded: true,
     onShelf: false,
-    titleZh: '爱丽丝梦游仙境',
+    titleZh: '白雪皇后',
   });
   expect(progress.at(-1)).toBe(1);
   expect(BookDocument.open(await device.files.read('documents', book.relPath)).info.title).toBe(book.title);
-  await library.ensureDownloaded(alice);
+  await library.ensureDownloaded(snowQueen);
   expect(downloads()).toBe(1);
   await device.files.remove('documents', book.relPath);
-  await Promise.all([library.ensureDownloaded(alice), library.ensureDownloaded(alice)]);
+  await Promise.all([library.ensureDownloaded(snowQueen), library.ensureDownloaded(snowQueen)]);
   expect(downloads()).toBe(3);
   await expectSoundFiles(library, device);
 
