@@ -2,6 +2,7 @@ import type { Page, Route } from '@playwright/test';
 import { localSmsCode } from '../service/attempts.ts';
 import { fetchDevices } from '../src/data/session/account_calls.ts';
 import { enterCode, newPhone, openSignIn, password, signInElsewhere } from './accounts.ts';
+import { leaveBook, startReading, tile } from './reading_screen.ts';
 import { expect, startApp, storedTexts, test } from './testing.ts';
 
 test.use({ locale: 'en-US' });
@@ -13,9 +14,7 @@ async function expectSignedIn(page: Page, signedIn: boolean): Promise<void> {
   await (signedIn ? entry.not : entry).toContainText('Sign in');
 }
 
-test('a guest signs up with a pasted number and code, stays signed in after a reload, and signs out', async ({
-  page,
-}) => {
+test('a guest signs up with a pasted number and code, and stays signed in after a reload', async ({ page }) => {
   const phone = newPhone();
   await startApp(page);
   await openSignIn(page);
@@ -38,9 +37,33 @@ test('a guest signs up with a pasted number and code, stays signed in after a re
   await expectSignedIn(page, true);
   await page.reload();
   await expectSignedIn(page, true);
+});
+
+test('a guest’s book and words are the new account’s, and are there again after signing out and in', async ({
+  page,
+}) => {
+  const phone = newPhone();
+  await startReading(page, 'The understandings understandings understandings. '.repeat(60));
+  await page.touchscreen.tap(195, 600);
+  await expect(page.getByTestId('ai-polish-body')).toContainText('示例译文');
+  await page.keyboard.press('Escape');
+  await leaveBook(page);
+  await openSignIn(page);
+  await page.getByTestId('guest-login-prompt-bind').click();
+  await enterCode(page, phone);
+  await expectSignedIn(page, true);
 
   await page.getByTestId('settings-logout').click();
   await expectSignedIn(page, false);
+  await page.reload();
+  await openSignIn(page);
+  await enterCode(page, phone);
+  await page.getByTestId('account-switch-confirm').click();
+  await expectSignedIn(page, true);
+  await page.getByTestId('me-translation-stats').click();
+  await expect(page.getByText('Translations: 1 (this device)')).toBeVisible();
+  await page.getByTestId('tab-read').click();
+  await expect(tile(page, 'A Long Story')).toBeVisible();
 });
 
 test('a password leads into an account at its device limit, and no secret is left to read', async ({ page }) => {

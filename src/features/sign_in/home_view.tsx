@@ -18,21 +18,31 @@ export function HomeView({ state }: { readonly state: SignInState }) {
   const { tr } = useViewContext();
   const { native, disabled } = state;
   const layout = native.layout(widest);
+  const frames = useRef<HTMLDivElement>(null);
   const agreement = useRef<HTMLDivElement>(null);
 
   useLayoutEffect(() => {
     const row = agreement.current!;
-    const observer = new ResizeObserver(() => native.measured({ privacyContentHeight: row.offsetHeight }));
+    // Its height also tells when the reader has changed the size of all text.
+    const measure = () => {
+      const textScale = parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
+      native.measured({ privacyContentHeight: row.offsetHeight, textScale });
+    };
+    const observer = new ResizeObserver(measure);
     observer.observe(row);
     return () => observer.disconnect();
   }, [native]);
+
+  // A low screen would show the mark alone, with no sign that the buttons lie below it.
+  const scrollTop = state.blocked ? 0 : layout.other.top + layout.other.height - layout.height;
+  useLayoutEffect(() => void frames.current!.parentElement!.scrollTo(0, scrollTop), [scrollTop]);
 
   // Beneath a native page nothing may change its look.
   const button = { disabled, steady: native.running };
   const closeLabel = tr('返回继续阅读', 'Return to reading');
   return (
     <>
-      <div className={styles.frames} style={{ width: layout.width, height: layout.effectiveHeight }}>
+      <div ref={frames} className={styles.frames} style={{ width: layout.width, height: layout.effectiveHeight }}>
         <img style={layout.logo} src={symbol} alt="" data-testid="login-brand" />
         <h1 className={styles.name} style={layout.name}>
           Vuna

@@ -41,10 +41,8 @@ function LoginViews({ requireCurrentAccount }: Required<LoginPageProps>) {
   });
   useLayoutEffect(() => {
     const box = ground.current!;
-    const measure = () => {
-      const textScale = parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
-      state.native.measured({ width: box.clientWidth, height: box.clientHeight, topInset, bottomInset, textScale });
-    };
+    const measure = () =>
+      state.native.measured({ width: box.clientWidth, height: box.clientHeight, topInset, bottomInset });
     const observer = new ResizeObserver(measure);
     observer.observe(box);
     measure();
