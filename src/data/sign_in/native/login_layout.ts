@@ -15,11 +15,11 @@ export interface LoginScreen {
   readonly privacyContentHeight?: number;
 }
 
-type Part =
+type FrameName =
   'logo' | 'name' | 'number' | 'change' | 'slogan' | 'main' | 'wechat' | 'apple' | 'other' | 'privacy' | 'close';
 
 /** Where everything stands on the carrier's page, and on the app's own beneath it, so that nothing jumps between them. */
-export interface LoginLayout extends LoginScreen, Readonly<Record<Part, Frame>> {
+export interface LoginLayout extends LoginScreen, Readonly<Record<FrameName, Frame>> {
   /** More than the screen's where that is too low for everything. */
   readonly effectiveHeight: number;
   readonly scale: number;
