@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { epubWith } from '../src/data/import/testing/test_archives.ts';
 import { signUp } from './accounts.ts';
-import { importFile, openFromShelf } from './reading_screen.ts';
+import { importAndRead } from './reading_screen.ts';
 import { expect, startApp, test } from './testing.ts';
 import { Finger } from './touch.ts';
 
@@ -16,8 +16,7 @@ test.beforeEach(({ page }) => startApp(page));
 async function read(page: Page, { word = 'understandings', lang = 'en' } = {}): Promise<void> {
   const sentence = `${word[0]!.toUpperCase()}${word.slice(1)} ${word} ${word}. `;
   const book = epubWith({ 'OEBPS/c1.xhtml': `<html><body><p lang="${lang}">${sentence.repeat(40)}</p></body></html>` });
-  await importFile(page, { name: 'test.epub', content: book });
-  await openFromShelf(page, 'Sensibility');
+  await importAndRead(page, { name: 'test.epub', content: book });
   await expect(page.locator('[data-route="/reader"]')).toHaveCSS('translate', 'none');
 }
 

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { epubWith } from '../src/data/import/testing/test_archives.ts';
-import { importFile, leaveBook, novel, tile } from './reading_screen.ts';
+import { chooseFile, importAndRead, leaveBook, novel, tile } from './reading_screen.ts';
 import { expect, startApp, test, watchDatabase } from './testing.ts';
 import { Finger } from './touch.ts';
 
@@ -21,11 +21,9 @@ test.describe('in English', () => {
     await expect(tile(page, 'Vuna')).toBeVisible();
     // Browsers take the database away under a running app; nothing may be lost by it.
     await page.evaluate(() => window.closeDatabase());
-    await importFile(page, { name: 'A Long Story.txt', content: novel(40) });
-    await tile(page, 'A Long Story').click();
+    await importAndRead(page, { name: 'A Long Story.txt', content: novel(40) });
     const text = page.getByTestId('reader-text');
-    // The first book of a run also brings the text library and its fonts.
-    await expect(text).toContainText('Paragraph 1.1 ', { timeout: 20_000 });
+    await expect(text).toContainText('Paragraph 1.1 ');
     await page.evaluate(() => window.closeDatabase());
     for (const next of ['1.15', '1.30', '2.1', '2.15']) {
       await page.touchscreen.tap(382, 800);
@@ -41,6 +39,7 @@ test.describe('in English', () => {
 
     const box = (await tile(page, 'A Long Story').boundingBox())!;
     await (await Finger.on(page)).hold({ x: box.x + 30, y: box.y + 30 }, 700);
+    await page.getByTestId('shelf-action-remove').click();
     await page.getByTestId('shelf-delete-confirm').click();
     await expect(tile(page, 'A Long Story')).toHaveCount(0);
     await page.reload();
@@ -58,9 +57,9 @@ test.describe('in English', () => {
 
   test('a file that is no book says so', async ({ page }) => {
     await startApp(page);
-    await importFile(page, { name: 'book.epub', content: 'no archive' });
+    await chooseFile(page, { name: 'book.epub', content: 'no archive' });
     await expect(page.getByText('The file is damaged or uses an unsupported EPUB format.')).toBeVisible();
-    await importFile(page, { name: 'book.pdf', content: '%PDF' });
+    await chooseFile(page, { name: 'book.pdf', content: '%PDF' });
     await expect(page.getByText('PDFs have a fixed layout')).toBeVisible();
     await expect(tile(page, 'book')).toHaveCount(0);
   });
@@ -103,10 +102,15 @@ test.describe('in Chinese', () => {
       while (pauses.length < 3 && !(Math.min(...pauses) < 50)) {
         const count = pauses.length + 1;
         const step = async () => {
-          await importFile(page, join(folder, file));
+          await chooseFile(page, join(folder, file));
+          if (count > 1) await page.getByTestId('import-copy').click();
+          await page.getByTestId('import-confirm').click();
+          // On another tab the book doesn't open, which would be the reading screen's work and not the import's.
+          await page.getByTestId('tab-me').click();
           await expect(tile(page, title)).toHaveCount(count, { timeout: 60_000 });
         };
         pauses.push(await longestPause(page, step));
+        await page.getByTestId('tab-read').click();
       }
       expect(Math.min(...pauses)).toBeLessThan(50);
     }

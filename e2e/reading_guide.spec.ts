@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { buildEpub } from '../src/data/import/build_epub.ts';
 import { changed } from '../src/data/public/testing/changed.ts';
-import { importFile, leaveBook } from './reading_screen.ts';
+import { importAndRead, leaveBook } from './reading_screen.ts';
 import { expect, startApp, test } from './testing.ts';
 
 const browseCalls = '**/reading-guide/browse?*';
@@ -143,10 +143,7 @@ test('started copies of a work can be resumed from the guide and from its page',
       lang: 'en',
       chapters: [{ title: `In ${title}`, text: story }],
     });
-    await importFile(page, { name: `${title}.epub`, content });
-    await onTop(page, /^shelf-tile-/)
-      .filter({ hasText: new RegExp(title) })
-      .click();
+    await importAndRead(page, { name: `${title}.epub`, content });
     await expect(text).toContainText('Paragraph 1 of', { timeout: 20_000 });
     await page.touchscreen.tap(382, 800);
     await expect(text).not.toContainText('Paragraph 1 of');

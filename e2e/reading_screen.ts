@@ -15,16 +15,28 @@ export const tile = (page: Page, title: string): Locator =>
 /** A path, or a name with its content. */
 export type ChosenFile = string | { readonly name: string; readonly content: string | Uint8Array };
 
-export async function importFile(page: Page, file: ChosenFile): Promise<void> {
+/** Only picks the file; the shelf then asks about it, or says what is wrong with it. */
+export async function chooseFile(page: Page, file: ChosenFile): Promise<void> {
   const chooser = page.waitForEvent('filechooser');
   await page.getByTestId('shelf-add').click();
   const chosen = typeof file === 'string' ? file : { name: file.name, mimeType: '', buffer: Buffer.from(file.content) };
   await (await chooser).setFiles(chosen);
 }
 
+/** From the shelf to the text of a new book. */
+export async function importAndRead(page: Page, file: ChosenFile): Promise<void> {
+  await chooseFile(page, file);
+  await page.getByTestId('import-confirm').click();
+  await expectText(page);
+}
+
 /** From the shelf to the book's text. */
 export async function openFromShelf(page: Page, title: string): Promise<void> {
   await tile(page, title).click();
+  await expectText(page);
+}
+
+async function expectText(page: Page): Promise<void> {
   // The first book of a run also brings the text library and its fonts.
   await expect(page.getByTestId('reader-text')).not.toBeEmpty({ timeout: 30_000 });
 }
@@ -32,8 +44,7 @@ export async function openFromShelf(page: Page, title: string): Promise<void> {
 /** Starts the app for the first time, imports a text and opens it. */
 export async function startReading(page: Page, text = novel(12), title = 'A Long Story'): Promise<void> {
   await startApp(page);
-  await importFile(page, { name: `${title}.txt`, content: text });
-  await openFromShelf(page, title);
+  await importAndRead(page, { name: `${title}.txt`, content: text });
 }
 
 export async function showBars(page: Page): Promise<void> {

@@ -18,11 +18,16 @@ interface HomeTab {
   readonly icon: IconName;
   readonly label: (context: LanguageContext) => string;
   /** A tab that is not the active one stays mounted, out of sight. */
-  readonly page: (active: boolean, learning: LearningLink) => ReactNode;
+  readonly page: (active: boolean, learning: LearningLink, hideBar: (hidden: boolean) => void) => ReactNode;
 }
 
 const tabs: readonly HomeTab[] = [
-  { name: 'tab-read', icon: 'book', label: ({ tr }) => tr('阅读', 'Read'), page: () => <ShelfPage /> },
+  {
+    name: 'tab-read',
+    icon: 'book',
+    label: ({ tr }) => tr('阅读', 'Read'),
+    page: (active, _, hideBar) => <ShelfPage active={active} onSelectingChanged={hideBar} />,
+  },
   { name: 'tab-guide', icon: 'compass', label: ({ tr }) => tr('推荐', 'Guide'), page: () => <ReadingGuideTab /> },
   {
     name: 'tab-learning',
@@ -44,6 +49,7 @@ export function HomeShell() {
   const [selected, setSelected] = useState<HomeTabName>('tab-read');
   const [shown, setShown] = useState<readonly HomeTabName[]>([selected]);
   const [visit, setVisit] = useState<LearningVisit>({});
+  const [barHidden, setBarHidden] = useState(false);
 
   const select = (name: HomeTabName, view?: LearningView) => {
     setSelected(name);
@@ -58,11 +64,11 @@ export function HomeShell() {
           .filter(({ name }) => shown.includes(name))
           .map(({ name, page }) => (
             <div key={name} className={styles.page} hidden={name !== selected}>
-              {page(name === selected, { visit, open: (view) => select('tab-learning', view) })}
+              {page(name === selected, { visit, open: (view) => select('tab-learning', view) }, setBarHidden)}
             </div>
           ))}
       </div>
-      <nav className={styles.bar}>
+      <nav className={styles.bar} hidden={barHidden}>
         {tabs.map(({ name, icon, label }) => (
           <button
             key={name}

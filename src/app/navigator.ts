@@ -40,10 +40,17 @@ export class StackedRoute<R = unknown> implements AppRoute<R> {
 
   addBackHandler(handler: (cause: BackCause) => boolean): () => void {
     this._backHandlers.push(handler);
+    if (this.isFirst) this._navigator.fitHistory();
     return () => {
       const index = this._backHandlers.indexOf(handler);
       if (index >= 0) this._backHandlers.splice(index, 1);
+      if (this.isFirst) this._navigator.fitHistory();
     };
+  }
+
+  /** Back needs an entry in the history to leave. The first page has one only while it wants to be asked. */
+  get needsHistoryEntry(): boolean {
+    return this.isFirst ? this._backHandlers.length > 0 : !this.closing;
   }
 
   askBackHandlers(cause: BackCause): boolean {
@@ -124,6 +131,10 @@ export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
     route.resolve(result);
   }
 
+  fitHistory(): void {
+    if (!this.disposed) this._history.set(this._routes.filter((route) => route.needsHistoryEntry).length);
+  }
+
   private _closeFrom(index: number): void {
     // From below, so that only the topmost is seen leaving.
     for (const route of this._routes.slice(index)) route.close();
@@ -131,7 +142,7 @@ export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
 
   private _change(routes: readonly StackedRoute[]): void {
     this._routes = routes;
-    this._history.set(routes.filter((route) => !route.closing).length - 1);
+    this.fitHistory();
     this.notifyListeners();
   }
 }

@@ -12,6 +12,12 @@ export const showGroupDialog = lazyCall(
 export const confirmImportedRemove = lazyCall(
   async () => (await import('../features/shelf/confirm_imported_remove.ts')).confirmImportedRemove,
 );
+export const confirmAndImportBook = lazyCall(
+  async () => (await import('../features/imports/confirm_and_import_book.ts')).confirmAndImportBook,
+);
+export const startExternalImports = lazyCall(
+  async () => (await import('../features/imports/external_import_host.ts')).startExternalImports,
+);
 export const ReadingGuideTab = lazyPage(
   async () => (await import('../features/guide/reading_guide_tab.tsx')).ReadingGuideTab,
 );

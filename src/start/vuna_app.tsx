@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { AppFrame } from '../app/app_frame.tsx';
 import type { AppScope } from '../app/app_scope.ts';
+import { ExternalImports } from '../app/external_imports.ts';
 import { HomeShell } from '../app/home_shell.tsx';
 import { prepareReader } from '../app/routes.tsx';
 import { debugLog, describeError } from '../common/debug_log.ts';
@@ -20,6 +21,7 @@ export function VunaApp({ scope }: { readonly scope: AppScope }) {
         <AppFrame>
           <HomeShell />
           <PolicyUpdates />
+          <ExternalImports />
         </AppFrame>
       </PicturesContext>
     </ScopeContext>

@@ -22,7 +22,7 @@ export interface AppRoute<R = unknown> {
   close(result?: R): void;
   /**
    * Asked before Back closes the route, the last added first; true means that Back has been dealt with.
-   * Returns the function that ends it. Components use `useBackHandler`. On the first page Back leaves the app unasked.
+   * Returns the function that ends it. Components use `useBackHandler`. While the first page has one, Back can't leave the app.
    */
   addBackHandler(handler: (cause: BackCause) => boolean): () => void;
   /** True when one of them has dealt with it. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { Browser, Page } from '@playwright/test';
-import { importFile, leaveBook, tile } from '../../e2e/reading_screen.ts';
+import { importAndRead, leaveBook, tile } from '../../e2e/reading_screen.ts';
 import { startApp } from '../../e2e/testing.ts';
 import { corpus } from '../corpus.ts';
 
@@ -11,7 +11,8 @@ export async function appWithBook(browser: Browser, origin: string): Promise<Pag
   const options = { baseURL: origin, viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, hasTouch: true };
   const page = await browser.newPage({ ...options, serviceWorkers: 'block' });
   await startApp(page);
-  await importFile(page, join(corpus!, 'books/war-and-peace.epub'));
+  await importAndRead(page, join(corpus!, 'books/war-and-peace.epub'));
+  await leaveBook(page);
   await tapToFirstPage(page);
   return page;
 }

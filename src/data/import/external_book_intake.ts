@@ -59,6 +59,12 @@ export class ExternalBookIntake extends ChangeNotifier {
     return next;
   }
 
+  /** For a file that was taken but not dealt with: it is the next one again. */
+  putBack(file: IncomingBookFile): void {
+    this._queue = [file, ...this._queue];
+    this.notifyListeners();
+  }
+
   async discard(file: IncomingBookFile): Promise<void> {
     this._queue = this._queue.filter(({ id }) => id !== file.id);
     await this._ask('discard', { path: file.path });

@@ -22,6 +22,11 @@ export function prepareBookImportAsync(choice: BookImportChoice): Promise<Prepar
   return runInWorker('prepare', choice);
 }
 
+/** The file's SHA-256; a browser needs the whole file in memory for it. */
+export function fileDigestAsync(file: Blob): Promise<string> {
+  return runInWorker('digest', file);
+}
+
 async function runInWorker<J extends ImportJob>(
   job: J,
   input: ImportRequest<J>['input'],

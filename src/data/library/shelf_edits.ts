@@ -2,6 +2,9 @@ import type { BookSummary } from '../book_summary.ts';
 import { ShelfItemModel, ShelfOp, ShelfSnapshot } from '../library_models.ts';
 import { pathsOf } from './book_files.ts';
 import type { LibraryContext } from './library_context.ts';
+import { LibraryOfflineException } from './library_offline_exception.ts';
+import type { LibraryOperation } from './library_owner.ts';
+import type { LocalShelfEntry } from './local_shelf_entry.ts';
 
 /** Puts books on the shelf, pins them there and takes them off. */
 export class ShelfEdits {
@@ -47,19 +50,31 @@ export class ShelfEdits {
   /** An imported book goes with its files; a catalogue book stays on the device until the cache is cleaned. */
   async removeFromShelf(id: string): Promise<void> {
     const operation = await this._context.owner.begin();
-    const { state, files } = this._context;
+    const { state } = this._context;
     const entry = state.entry(id);
     const bookId = state.catalogId(id);
     if (entry) {
-      state.removeEntry(id);
-      files.drop(pathsOf(entry));
-      this._context.changed();
-      await this._context.save({ device: true });
+      await this._delete(entry, operation);
     } else if (bookId !== undefined) {
       state.removeItems([bookId]);
       await this._send(new ShelfOp('remove', { bookIds: [bookId] }));
     }
     operation.check();
+  }
+
+  /** A deletion that can't be stored is undone: the book would be back at the next start. */
+  private async _delete(entry: LocalShelfEntry, operation: LibraryOperation): Promise<void> {
+    const { state, files } = this._context;
+    const place = state.entries.indexOf(entry);
+    state.removeEntry(entry.id);
+    files.drop(pathsOf(entry));
+    this._context.changed();
+    if (await this._context.save({ device: true })) return;
+    operation.check();
+    state.putEntry(entry, place);
+    this._context.changed();
+    await this._context.save({ device: true });
+    throw new LibraryOfflineException('删除失败，请重试');
   }
 
   private async _send(op: ShelfOp | undefined): Promise<void> {

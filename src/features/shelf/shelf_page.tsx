@@ -1,81 +1,118 @@
-import { useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { AppScope } from '../../app/app_scope.ts';
-import { openReader } from '../../app/routes.tsx';
+import { openFindBooks } from '../../app/routes.tsx';
 import { StorageNotice } from '../../app/storage_notice.tsx';
-import { importedBookAuthorForDisplay } from '../../data/import/import_messages.ts';
-import type { LibraryBook } from '../../data/library/library_book.ts';
-import { pickFile } from '../../platform/file_picker.ts';
-import { BookCover } from '../../ui/books/book_cover.tsx';
-import { BookGridTile } from '../../ui/books/book_grid_tile.tsx';
-import { BookMasonryGrid } from '../../ui/books/book_masonry_grid.tsx';
-import { TextButton } from '../../ui/controls/buttons.tsx';
+import { groupConflictText } from '../../data/library/shelf_texts.ts';
+import { VunaSearchBar } from '../../ui/forms/vuna_search_bar.tsx';
 import { EmptyState } from '../../ui/pages/empty_state.tsx';
 import { PageScaffold } from '../../ui/pages/page_scaffold.tsx';
-import { useNotifier } from '../../ui/use_notifier.ts';
-import { useViewContext, type ViewContext } from '../../ui/view_context.ts';
-import { importBook } from './import_book.ts';
-import { removeBook } from './remove_book.ts';
+import { Skeleton } from '../../ui/pages/skeleton.tsx';
+import { useViewContext } from '../../ui/view_context.ts';
+import { ShelfActionBar } from './bars/shelf_action_bar.tsx';
+import { ShelfSelectHeader } from './bars/shelf_select_header.tsx';
+import { ShelfTitleRow } from './bars/shelf_title_row.tsx';
+import { openGroup } from './groups/open_group.tsx';
+import { pickAndImportBook } from './pick_and_import_book.ts';
+import { ShelfGrid } from './shelf_grid.tsx';
 import styles from './shelf_page.module.css';
+import type { ShelfScreen } from './shelf_screen.ts';
+import { useShelfScreen } from './use_shelf_screen.ts';
 
-/** The library's books: a tap opens one, a long press offers to delete it. */
-export function ShelfPage() {
+export interface ShelfPageProps {
+  /** Its tab is the one that shows. */
+  readonly active: boolean;
+  readonly onSelectingChanged: (selecting: boolean) => void;
+}
+
+/** The reader's books and groups. */
+export function ShelfPage({ active, onSelectingChanged }: ShelfPageProps) {
   const context = useViewContext();
   const { tr } = context;
-  const library = useNotifier(AppScope.of(context).library);
+  const screen = useShelfScreen();
+  const { isRestored, isCatalogue, count, selection, refresh } = screen.contents;
+  const selecting = selection.active;
   const [importing, setImporting] = useState(false);
-  const { books } = library;
+  useEffect(() => screen.setTabShown(active), [screen, active]);
+  useLayoutEffect(() => onSelectingChanged(selecting), [onSelectingChanged, selecting]);
+  useGroupConflictToasts(screen);
 
-  const pickAndImport = async () => {
-    const chosen = await pickFile();
-    // Only now: older browsers don't tell when nothing was chosen.
-    if (!chosen) return;
-    setImporting(true);
-    await importBook(context, library, chosen);
+  const importBook = async () => {
+    const book = await pickAndImportBook(context, () => setImporting(true));
     setImporting(false);
+    if (book) screen.open(book);
   };
+  const findBooks = () => void openFindBooks(context);
 
   return (
-    <PageScaffold padding="16px">
-      <StorageNotice />
-      <header className={styles.header}>
-        <h1>{tr('阅读', 'Read')}</h1>
-        <TextButton label={tr('导入', 'Import')} busy={importing} onTap={pickAndImport} testId="shelf-add" />
-      </header>
-      {library.isRestored && books.length === 0 && (
+    <PageScaffold onRefresh={refresh} bottomBar={selecting && <ShelfActionBar screen={screen} />} testId="shelf">
+      <div className={styles.search} inert={!isRestored}>
+        <StorageNotice />
+        <VunaSearchBar
+          hints={[
+            isCatalogue
+              ? tr('搜索书名、作者', 'Search books or authors')
+              : tr('找书：书名、作者', 'Find books by title or author'),
+          ]}
+          onTap={findBooks}
+        />
+      </div>
+      {selecting ? (
+        <ShelfSelectHeader contents={screen.contents} />
+      ) : (
+        <ShelfTitleRow
+          title={isCatalogue ? tr('书架', 'Bookshelf') : tr('阅读', 'Read')}
+          addLabel={isCatalogue ? tr('添加', 'Add') : tr('导入', 'Import')}
+          onAdd={importBook}
+          onSelect={count > 0 ? () => selection.select() : undefined}
+          busy={importing}
+          inert={!isRestored}
+        />
+      )}
+      {!isRestored && <ShelfLoading />}
+      {isRestored && count > 0 && <ShelfGrid screen={screen} onOpenGroup={openGroup} />}
+      {isRestored && count === 0 && (
         <div className={styles.empty}>
           <EmptyState
             title={tr('读原著，也读懂原著', 'Read originals with confidence')}
             message={tr('从一本适合你的书开始', 'Start with a book that suits you')}
+            actionLabel={tr('去找书', 'Find a book')}
+            onAction={findBooks}
+            secondaryLabel={tr('导入书籍', 'Import a book')}
+            onSecondary={importing ? undefined : importBook}
+            secondaryFilled
+            testId="shelf-empty"
           />
         </div>
       )}
-      <BookMasonryGrid>
-        {books.map((book) => (
-          <BookGridTile
-            key={book.id}
-            cover={
-              <BookCover
-                coverUrl={book.coverUrl}
-                title={book.originalTitle}
-                author={importedBookAuthorForDisplay(book.author, context.isEnglish)}
-                finished={book.finishedAt !== undefined}
-              />
-            }
-            coverUrl={book.coverUrl}
-            title={book.originalTitle}
-            status={statusOf(context, book)}
-            onTap={book.downloaded ? () => openReader(context, book.toShelfBook()) : undefined}
-            onLongPress={() => removeBook(context, library, book)}
-            testId={`shelf-tile-${book.id}`}
-          />
-        ))}
-      </BookMasonryGrid>
     </PageScaffold>
   );
 }
 
-function statusOf({ isEnglish }: ViewContext, book: LibraryBook): string {
-  if (!isEnglish) return book.statusLabel;
-  if (book.finishedAt) return 'Finished';
-  return book.fraction <= 0 && book.cfi === '' ? 'Unread' : `${Math.round(book.fraction * 100)}% read`;
+/** Also while a group's page lies over the shelf. */
+function useGroupConflictToasts({ context, actions }: ShelfScreen): void {
+  useEffect(() => {
+    const { library } = AppScope.of(context);
+    const tell = () => {
+      const conflict = library.takeGroupConflictMessage();
+      if (conflict) actions.toast(groupConflictText(context, conflict));
+    };
+    library.addListener(tell);
+    return () => library.removeListener(tell);
+  }, [context, actions]);
+}
+
+function ShelfLoading() {
+  return (
+    <div className={styles.loading} data-testid="shelf-loading" aria-hidden="true">
+      {[0, 1, 2].map((tile) => (
+        <div key={tile}>
+          <div className={styles.cover}>
+            <Skeleton height="100%" />
+          </div>
+          <Skeleton height={16} />
+          <Skeleton width={48} height={12} />
+        </div>
+      ))}
+    </div>
+  );
 }

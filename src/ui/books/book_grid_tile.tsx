@@ -7,11 +7,15 @@ import { coverAspectRatios, type CoverResolver } from './cover_aspect_ratios.ts'
 export interface BookGridTileProps {
   readonly cover: ReactNode;
   readonly title: string;
+  /** Absent: two. */
+  readonly titleLines?: number;
   readonly subtitle?: string;
   readonly status?: string;
   /** The tile takes the measured shape of this cover. */
   readonly coverUrl?: string;
   readonly resolver?: CoverResolver | undefined;
+  /** Absent while books aren't being selected. */
+  readonly selected?: boolean | undefined;
   readonly onTap?: () => void;
   readonly onLongPress?: () => void;
   readonly testId?: string;
@@ -19,15 +23,19 @@ export interface BookGridTileProps {
 
 /** A book in a grid: its cover, and below it what fits to tell about it. */
 export function BookGridTile(props: BookGridTileProps) {
-  const { cover, title, subtitle, status, coverUrl = '', resolver, onTap, onLongPress, testId } = props;
+  const { cover, title, subtitle, status, coverUrl = '', resolver, selected, onTap, onLongPress, testId } = props;
   const aspectRatio = useSelected(coverAspectRatios, () => coverAspectRatios.of(coverUrl, resolver));
   return (
-    <Tappable className={styles.tile} onTap={onTap} onLongPress={onLongPress} testId={testId}>
+    <Tappable className={styles.tile} pressed={selected} onTap={onTap} onLongPress={onLongPress} testId={testId}>
       {/* All that a cover tells stands below it too. */}
       <div className={styles.cover} aria-hidden="true" style={{ aspectRatio }}>
         {cover}
       </div>
-      {title && <div className={styles.title}>{title}</div>}
+      {title && (
+        <div className={styles.title} style={{ WebkitLineClamp: props.titleLines }}>
+          {title}
+        </div>
+      )}
       {subtitle && <div className={styles.detail}>{subtitle}</div>}
       {status && <div className={styles.detail}>{status}</div>}
     </Tappable>

@@ -9,6 +9,8 @@ export interface TappableProps {
   /** A finger held still, or a click with the second mouse button. */
   readonly onLongPress?: (() => void) | undefined;
   readonly label?: string | undefined;
+  /** Whether it is chosen, where a tap chooses. */
+  readonly pressed?: boolean | undefined;
   readonly className?: string | undefined;
   readonly style?: CSSProperties | undefined;
   readonly testId?: string | undefined;
@@ -16,7 +18,7 @@ export interface TappableProps {
 }
 
 /** An area that acts on a tap and, unlike a button element, may hold buttons of its own. */
-export function Tappable({ onTap, onLongPress, label, className, style, testId, children }: TappableProps) {
+export function Tappable({ onTap, onLongPress, label, pressed, className, style, testId, children }: TappableProps) {
   const press = useRef<{ x: number; y: number; timer: ReturnType<typeof setTimeout> }>(undefined);
   const wasLong = useRef(false);
 
@@ -62,6 +64,7 @@ export function Tappable({ onTap, onLongPress, label, className, style, testId, 
       role="button"
       tabIndex={0}
       aria-label={label}
+      aria-pressed={pressed}
       onClick={(event) => {
         const target = (event.target as Element).closest('button, a, input, [role=button]');
         if (target === event.currentTarget) onTap?.();

@@ -8,6 +8,8 @@ const exitDuration = 140;
 
 export interface DialogOptions {
   readonly key?: string;
+  /** Absent: the key. */
+  readonly routeName?: string;
   /** False where a slip would lose something. Content that must not be left at all also refuses Back itself. */
   readonly tapOutsideCloses?: boolean;
   readonly maxWidth?: number;
@@ -21,7 +23,8 @@ export function showVunaDialog<R = void>(
   build: (context: ViewContext) => ReactNode,
   options: DialogOptions = {},
 ): Promise<R | undefined> {
-  return pushLayer<R>(context, options.key ?? 'dialog', exitDuration, <DialogLayer build={build} options={options} />);
+  const name = options.routeName ?? options.key ?? 'dialog';
+  return pushLayer<R>(context, name, exitDuration, <DialogLayer build={build} options={options} />);
 }
 
 interface DialogLayerProps {

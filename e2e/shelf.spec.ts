@@ -1,0 +1,138 @@
+import type { Page } from '@playwright/test';
+import { buildEpub } from '../src/data/import/build_epub.ts';
+import { chooseFile, importAndRead, leaveBook, novel, tile } from './reading_screen.ts';
+import { fillShelf } from './shelf.ts';
+import { expect, startApp, test } from './testing.ts';
+import { Finger } from './touch.ts';
+
+test.use({ locale: 'en-US' });
+
+const onTop = (page: Page) => page.locator('[data-route]:not([inert])');
+const book = (page: Page, n: number) => onTop(page).getByTestId(`shelf-tile-imp_${n}`);
+const tiles = (page: Page) => onTop(page).locator('[data-testid*="-tile-"]');
+
+async function longPress(page: Page, n: number): Promise<void> {
+  await book(page, n).click({ trial: true });
+  const box = (await book(page, n).boundingBox())!;
+  await (await Finger.on(page)).hold({ x: box.x + 40, y: box.y + 80 }, 700);
+}
+
+/** As the service worker leaves what another app has shared. */
+async function handOver(page: Page, files: Readonly<Record<string, string>>): Promise<void> {
+  await page.evaluate(async (entries) => {
+    const cache = await caches.open('vuna-handed-over');
+    for (const [i, [name, text]] of entries.entries())
+      await cache.put(`/handed-over/${Date.now() + i}`, new Response(text, { headers: { 'x-file-name': name } }));
+  }, Object.entries(files));
+  await page.reload();
+}
+
+test('books are pinned, sorted and grouped, and Back ends a selection', async ({ page }) => {
+  await startApp(page);
+  await fillShelf(page, 4);
+  await longPress(page, 3);
+  await expect(book(page, 3)).toHaveAttribute('aria-pressed', 'true');
+  await expect(page.getByTestId('tab-read')).toBeHidden();
+  await page.goBack();
+  await expect(page.getByTestId('tab-read')).toBeVisible();
+
+  await page.getByTestId('shelf-select').tap();
+  await expect(page.getByTestId('shelf-action-pin')).toBeDisabled();
+  await book(page, 4).tap();
+  await page.getByTestId('shelf-action-pin').tap();
+  await expect(tiles(page)).toContainText(['Book 4', 'Book 1', 'Book 2', 'Book 3']);
+
+  await page.getByTestId('shelf-select').tap();
+  for (const n of [1, 3]) await book(page, n).tap();
+  await expect(page.getByTestId('shelf-selected-count')).toHaveText('2 selected');
+  await page.getByTestId('shelf-action-group').tap();
+  await page.getByTestId('group-new').tap();
+  await expect(page.getByTestId('group-name')).toBeFocused();
+  await page.keyboard.type(' Novels \n');
+  await expect(page.getByText('Moved to “Novels”')).toBeVisible();
+  await page.getByTestId('shelf-sort-title').tap();
+  await expect(tiles(page)).toContainText(['Novels2 books', 'Book 2', 'Book 4']);
+  await page.reload();
+  await expect(tiles(page)).toContainText(['Novels', 'Book 2', 'Book 4']);
+  await expect(page.getByTestId('shelf-count')).toHaveText('4 books');
+
+  await tiles(page).first().tap();
+  await longPress(page, 3);
+  await page.getByTestId('shelf-action-group').tap();
+  await page.getByRole('button', { name: 'Remove from group' }).tap();
+  await expect(tiles(page)).toHaveText([/Book 1/]);
+  await page.getByTestId('group-more').tap();
+  await page.getByRole('menuitem', { name: 'Rename' }).tap();
+  await page.getByTestId('group-name').fill('Tales');
+  await page.getByTestId('group-name-confirm').tap();
+  await expect(page.getByRole('heading', { name: 'Tales' })).toBeVisible();
+  await page.getByTestId('group-more').tap();
+  await page.getByRole('menuitem', { name: 'Delete group' }).tap();
+  await page.getByTestId('group-delete-confirm').tap();
+  await expect(page.getByTestId('shelf-group')).toHaveCount(0);
+  await expect(tiles(page)).toContainText(['Book 1', 'Book 2', 'Book 3', 'Book 4']);
+});
+
+test('a long shelf shows its first books at once and the others on the way; it can be emptied', async ({ page }) => {
+  await startApp(page);
+  await fillShelf(page, 200);
+  expect(await tiles(page).count()).toBeLessThan(100);
+  await expect(async () => {
+    await tiles(page).last().scrollIntoViewIfNeeded();
+    await expect(book(page, 200)).toBeInViewport({ timeout: 100 });
+  }).toPass({ intervals: [0] });
+  await longPress(page, 200);
+  await expect(page.getByTestId('shelf-select-all')).toBeInViewport();
+  await page.getByTestId('shelf-select-all').tap();
+  await page.getByTestId('shelf-action-remove').tap();
+  await expect(page.getByTestId('shelf-delete-dialog')).toContainText('200 imported books');
+  await page.getByTestId('shelf-delete-confirm').tap();
+  await page.getByRole('button', { name: 'Find a book', exact: true }).tap({ timeout: 30_000 });
+  await expect(page.locator('[data-route="/find-books"]')).toBeVisible();
+});
+
+test('the same book from the picker and from another app stays one, with its place; a copy only when asked for', async ({
+  page,
+}) => {
+  const file = { name: 'Story.txt', content: novel(3) };
+  const text = page.getByTestId('reader-text');
+  await startApp(page);
+  await importAndRead(page, file);
+  await page.touchscreen.tap(382, 800);
+  await expect(text).not.toContainText('Paragraph 1.1 of');
+  const place = (await text.textContent())!;
+  await leaveBook(page);
+
+  await handOver(page, { 'Again.txt': file.content, 'paper.pdf': '%PDF' });
+  await expect(page.getByTestId('received-book-saved')).toContainText('Already in your library');
+  await expect(page.getByTestId('received-book-dialog')).toContainText('StoryUnknown authorEnglish · TXT');
+  await page.getByTestId('received-book-read').tap();
+  // The next file comes while the first one is being read.
+  await expect(onTop(page)).toContainText(/Could not import.*PDFs have a fixed layout.*paper\.pdf/);
+  await onTop(page).getByTestId('received-book-close').tap();
+  await expect(text).toHaveText(place, { timeout: 20_000 });
+  await leaveBook(page);
+
+  await chooseFile(page, file);
+  await page.getByTestId('import-continue').tap();
+  await expect(text).toHaveText(place);
+  await leaveBook(page);
+  await expect(tile(page, 'Story')).toHaveCount(1);
+
+  await chooseFile(page, file);
+  await page.getByTestId('import-copy').tap();
+  await page.getByLabel('Title', { exact: true }).fill(' ');
+  await page.getByTestId('import-confirm').tap();
+  await page.getByLabel('Title', { exact: true }).fill('Story, anew');
+  await page.getByTestId('import-confirm').tap();
+  await expect(text).toContainText('Paragraph 1.1 of');
+  await leaveBook(page);
+  await expect(tile(page, 'Story')).toContainText(['Story, anew', 'Story']);
+});
+
+test('a book in a language that is not on the list shows that language', async ({ page }) => {
+  await startApp(page);
+  const content = buildEpub({ title: 'Cuore', author: '', lang: 'it', chapters: [{ title: 'I', text: 'Oggi.' }] });
+  await chooseFile(page, { name: 'cuore.epub', content });
+  await expect(page.getByTestId('import-language')).toHaveValue('it');
+});

@@ -1,0 +1,24 @@
+import { AppScope } from '../../app/app_scope.ts';
+import { openReader } from '../../app/routes.tsx';
+import type { IncomingBookFile } from '../../data/import/external_book_intake.ts';
+import type { ViewContext } from '../../ui/view_context.ts';
+import { ReceivedBook } from './received_book.ts';
+import { showReceivedBookDialog } from './received_book_dialog.tsx';
+
+/** Saves a handed-over file before the reader's eyes. False when it was broken off before the reader had a say. */
+export async function receiveFile(
+  context: ViewContext,
+  file: IncomingBookFile,
+  isCurrent: () => boolean,
+): Promise<boolean> {
+  const received = new ReceivedBook(AppScope.of(context), file, isCurrent);
+  const book = await showReceivedBookDialog(context, received);
+  if (received.busy || !isCurrent()) {
+    // The next try must find what this one still stores.
+    await received.attempt;
+    return false;
+  }
+  // Not awaited: it ends with the reading, and no other book could come in until then.
+  if (book) void openReader(context, book);
+  return true;
+}

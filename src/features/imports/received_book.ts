@@ -1,0 +1,66 @@
+import { ChangeNotifier } from '../../common/change_notifier.ts';
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import { FormatError } from '../../common/errors.ts';
+import type { BookFile } from '../../data/import/book_file.ts';
+import type { IncomingBookFile } from '../../data/import/external_book_intake.ts';
+import type { ShelfBook } from '../../data/library/shelf_book.ts';
+import { examineFile, whileCurrent } from './examine_file.ts';
+import { type ImportServices, storeImportedBook } from './import_digests.ts';
+
+export interface SavedBook {
+  readonly book: ShelfBook;
+  /** It was in the library already. */
+  readonly existing: boolean;
+  readonly fileName: string;
+}
+
+/** Stores a handed-over file as it describes itself, unless it is in the library. */
+export async function saveReceivedBook(
+  services: ImportServices,
+  given: BookFile,
+  isCurrent: () => boolean,
+): Promise<SavedBook> {
+  const { file, preview, existing } = await examineFile(services, given, isCurrent);
+  const book = existing ?? (await whileCurrent(isCurrent, storeImportedBook(services, { ...file, preview })));
+  return { book, existing: existing !== undefined, fileName: file.fileName };
+}
+
+/** One handed-over file on its way into the library: being prepared, saved, or failed. */
+export class ReceivedBook extends ChangeNotifier {
+  result: SavedBook | undefined;
+  /** An import's message; `bookImportErrorText` has its English text. */
+  error: string | undefined;
+  /** Ends with the newest attempt; it never fails. */
+  attempt: Promise<void>;
+
+  constructor(
+    private readonly _services: ImportServices,
+    readonly file: IncomingBookFile,
+    /** Whether the library is still the one that the file was taken for. */
+    readonly isCurrent: () => boolean,
+  ) {
+    super();
+    this.attempt = this._prepare();
+  }
+
+  get busy(): boolean {
+    return this.result === undefined && this.error === undefined;
+  }
+
+  readonly retry = (): void => {
+    this.error = undefined;
+    this.attempt = this._prepare();
+    this.notifyListeners();
+  };
+
+  private async _prepare(): Promise<void> {
+    try {
+      const bytes = await whileCurrent(this.isCurrent, this.file.readBytes());
+      this.result = await saveReceivedBook(this._services, { bytes, fileName: this.file.name }, this.isCurrent);
+    } catch (error) {
+      debugLog(`A received book was not saved: ${describeError(error)}`);
+      if (this.isCurrent()) this.error = error instanceof FormatError ? error.message : '书籍保存失败，请重试';
+    }
+    this.notifyListeners();
+  }
+}

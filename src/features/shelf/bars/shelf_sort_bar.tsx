@@ -1,0 +1,46 @@
+import { useLayoutEffect, useRef } from 'react';
+import { useViewContext } from '../../../ui/view_context.ts';
+import { ShelfSort } from '../shelf_sort.ts';
+import styles from './shelf_bars.module.css';
+
+export interface ShelfSortBarProps {
+  readonly active: string;
+  readonly includeLevel: boolean;
+  /** The selection's header stays above it. */
+  readonly underHeader: boolean;
+  readonly onChange: (key: string) => void;
+}
+
+export function ShelfSortBar({ active, includeLevel, underHeader, onChange }: ShelfSortBarProps) {
+  const { tr } = useViewContext();
+  const strip = useRef<HTMLDivElement>(null);
+  // In English the last sorts lie off the screen; the one that holds must be seen.
+  useLayoutEffect(() => {
+    if (active === 'default') return;
+    const element = strip.current!;
+    const { offsetLeft, offsetWidth } = element.querySelector<HTMLElement>('[aria-pressed=true]')!;
+    element.scrollLeft = offsetLeft - (element.clientWidth - offsetWidth) / 2;
+  }, [active]);
+
+  return (
+    <div
+      ref={strip}
+      className={styles.sortBar}
+      data-under-header={underHeader}
+      role="group"
+      aria-label={tr('排序', 'Sort by')}
+    >
+      {ShelfSort.offered({ includeLevel }).map(({ key, label, englishLabel }) => (
+        <button
+          key={key}
+          type="button"
+          aria-pressed={key === active}
+          data-testid={`shelf-sort-${key}`}
+          onClick={() => onChange(key)}
+        >
+          {tr(label, englishLabel)}
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,56 @@
+import { AppScope } from '../../app/app_scope.ts';
+import { openReader } from '../../app/routes.tsx';
+import type { LibraryBook } from '../../data/library/library_book.ts';
+import type { ShelfBook } from '../../data/library/shelf_book.ts';
+import type { ViewContext } from '../../ui/view_context.ts';
+import { ShelfActions } from './shelf_actions.ts';
+import { ShelfContents } from './shelf_contents.ts';
+import { needsDownload, ShelfDownloads } from './shelf_downloads.ts';
+
+/** A page of books, the shelf or one of its groups: a front over what it shows and what is done there. */
+export class ShelfScreen {
+  readonly contents: ShelfContents;
+  readonly downloads: ShelfDownloads;
+  readonly actions: ShelfActions;
+  private _isTabShown = true;
+
+  constructor(
+    readonly context: ViewContext,
+    groupId?: string,
+  ) {
+    const scope = AppScope.of(context);
+    this.contents = new ShelfContents(scope, groupId);
+    this.downloads = new ShelfDownloads(scope);
+    this.actions = new ShelfActions(context, this.contents, this.downloads);
+  }
+
+  setTabShown(shown: boolean): void {
+    this._isTabShown = shown;
+  }
+
+  async onBookTap(book: LibraryBook): Promise<void> {
+    const { selection, isCatalogue } = this.contents;
+    if (selection.active) return selection.toggle(book.id);
+    if (!needsDownload(book)) return this.open(book.toShelfBook());
+    if (!isCatalogue || this.downloads.progressOf(book.bookId) !== undefined) return;
+    if (book.bookId === undefined) return this.actions.toast(this.context.tr('无法下载', "Couldn't download"));
+    const downloaded = await this.actions.fetch(book.bookId);
+    if (downloaded) this.open(downloaded.toShelfBook());
+  }
+
+  onBookLongPress({ id }: LibraryBook): void {
+    const { selection } = this.contents;
+    selection.select([...selection.ids, id]);
+  }
+
+  /** A book that took a while to come must not cover what the reader has turned to since; it then just stands here. */
+  open(book: ShelfBook): void {
+    const { context } = this;
+    if (context.mounted && context.isTopRoute && this._isTabShown && !this.contents.selection.active)
+      void openReader(context, book);
+  }
+
+  dispose(): void {
+    this.contents.dispose();
+  }
+}
