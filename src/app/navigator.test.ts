@@ -76,6 +76,16 @@ test('a layer that deals with Back itself stays, and the next press reaches it a
   expect(names()).toEqual(['/']);
 });
 
+test('the first page is asked about Back for as long as it wants to be; then Back leaves the app', async () => {
+  browser.tap();
+  const handler = vi.fn(() => (stop(), true));
+  const stop = navigator.top.addBackHandler(handler);
+  await pressBack();
+  expect([handler.mock.calls.length, browser.index, browser.left]).toEqual([1, 0, false]);
+  await pressBack();
+  expect(browser.left).toBe(true);
+});
+
 test.each([1, 2, 5])('after %i refusals without a tap, the browser’s own Back still closes the page', async (count) => {
   browser.tap();
   open('reader');

@@ -16,8 +16,8 @@ import { needsDownload, type ShelfDownloads } from './shelf_downloads.ts';
 
 /** A browser shares only shortly after a tap. */
 const descriptionTimeLimit = 1500;
-/** Above both rows of the catalogue's action bar. */
-const toastClearance = 150;
+/** Toasts stand clear of the action bar, which has two rows in the catalogue. */
+const actionRowHeight = 88;
 
 /** What can be done with the selected books: one action at a time, one book after the other. */
 export class ShelfActions {
@@ -122,7 +122,8 @@ export class ShelfActions {
 
   toast(text: string): void {
     const { selection, isCatalogue } = this._contents;
-    const bottomClearance = selection.active && isCatalogue ? toastClearance + safeAreaInsets.value.bottom : 0;
+    const aboveBar = (isCatalogue ? 2 : 1) * actionRowHeight + safeAreaInsets.value.bottom;
+    const bottomClearance = selection.active ? aboveBar : 0;
     if (this._context.mounted) showVunaToast(this._context, text, { bottomClearance });
   }
 

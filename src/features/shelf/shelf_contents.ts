@@ -18,7 +18,7 @@ export class ShelfContents extends ChangeNotifier {
   count = 0;
   sections: readonly ShelfSection[] = [];
   /** The books that have a tile here, in their order. */
-  visibleIds: readonly string[] = [];
+  visibleBooks: readonly LibraryBook[] = [];
   activeSort = '';
   private _onShelf: ReadonlyMap<string, LibraryBook> = new Map();
   private _holds = 0;
@@ -67,7 +67,8 @@ export class ShelfContents extends ChangeNotifier {
   };
 
   readonly toggleAll = (): void => {
-    this.selection.select(this.selection.count < this.visibleIds.length ? this.visibleIds : []);
+    const ids = this.visibleBooks.map(({ id }) => id);
+    this.selection.select(this.selection.count < ids.length ? ids : []);
   };
 
   readonly refresh = async (): Promise<void> => void (await this._scope.library.sync());
@@ -104,6 +105,6 @@ export class ShelfContents extends ChangeNotifier {
     }
     this.count = books.length;
     const cells = this.sections.flatMap((section) => section.cells);
-    this.visibleIds = cells.flatMap((cell) => (cell.kind === 'book' ? cell.book.id : []));
+    this.visibleBooks = cells.flatMap((cell) => (cell.kind === 'book' ? cell.book : []));
   }
 }

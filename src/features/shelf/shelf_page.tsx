@@ -16,6 +16,7 @@ import { pickAndImportBook } from './pick_and_import_book.ts';
 import { ShelfGrid } from './shelf_grid.tsx';
 import styles from './shelf_page.module.css';
 import type { ShelfScreen } from './shelf_screen.ts';
+import { useKeptCoverShapes } from './use_kept_cover_shapes.ts';
 import { useShelfScreen } from './use_shelf_screen.ts';
 
 export interface ShelfPageProps {
@@ -35,6 +36,7 @@ export function ShelfPage({ active, onSelectingChanged }: ShelfPageProps) {
   useEffect(() => screen.setTabShown(active), [screen, active]);
   useLayoutEffect(() => onSelectingChanged(selecting), [onSelectingChanged, selecting]);
   useGroupConflictToasts(screen);
+  useKeptCoverShapes(screen);
 
   const importBook = async () => {
     const book = await pickAndImportBook(context, () => setImporting(true));

@@ -3,7 +3,7 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import { useInSight } from '../lists/use_in_sight.ts';
 import { type BoundedImage, coverDecodeBound } from './bounded_cover_image.ts';
 import styles from './bounded_picture.module.css';
-import { PicturesContext } from './pictures.ts';
+import { localPrefix, PicturesContext } from './pictures.ts';
 
 /**
  * Fills its place and gives its content the bound at which to decode a picture for it; 0 while it has no area
@@ -34,7 +34,7 @@ export interface BoundedPictureProps {
   readonly address: string;
   readonly bound: number;
   readonly headers?: (() => Promise<Record<string, string>>) | undefined;
-  /** Shows until the picture has come, and in its place when it fails. */
+  /** Shows in the picture's place when it fails, and until it has come from the network. */
   readonly placeholder?: ReactNode;
   readonly label?: string | undefined;
   readonly onLoad?: (image: BoundedImage) => void;
@@ -45,6 +45,7 @@ export interface BoundedPictureProps {
 export function BoundedPicture({ address, bound, headers, placeholder, label, onLoad, testId }: BoundedPictureProps) {
   const pictures = use(PicturesContext);
   const [loaded, setLoaded] = useState<{ readonly address: string; readonly image: BoundedImage }>();
+  const [failed, setFailed] = useState<string>();
   const latest = useRef({ headers, onLoad });
   useEffect(() => {
     latest.current = { headers, onLoad };
@@ -59,7 +60,10 @@ export function BoundedPicture({ address, bound, headers, placeholder, label, on
         setLoaded({ address, image });
         latest.current.onLoad?.(image);
       },
-      (error: unknown) => debugLog(`A picture does not show: ${describeError(error)}`),
+      (error: unknown) => {
+        debugLog(`A picture does not show: ${describeError(error)}`);
+        if (current) setFailed(address);
+      },
     );
     return () => {
       current = false;
@@ -68,7 +72,8 @@ export function BoundedPicture({ address, bound, headers, placeholder, label, on
 
   if (bound === 0 && loaded) setLoaded(undefined);
   const image = loaded?.address === address ? loaded.image : pictures?.decoded(address, bound);
-  if (!image) return placeholder;
+  // A file of the device is there in a moment: a placeholder would only flash.
+  if (!image) return pictures && address.startsWith(localPrefix) && failed !== address ? null : placeholder;
   return <BitmapCanvas bitmap={image.bitmap} label={label} testId={testId} />;
 }
 

@@ -4,7 +4,7 @@ import type { ImageCache } from '../../platform/image_cache.ts';
 import { boundedCoverImage, type BoundedImage } from './bounded_cover_image.ts';
 
 /** Names a file under the documents folder. */
-const localPrefix = 'local:';
+export const localPrefix = 'local:';
 /** About 60 covers of a phone's shelf. */
 const memoryBudget = 32 * 2 ** 20;
 

@@ -35,7 +35,7 @@ export function EmptyState(props: EmptyStateProps) {
         </div>
       )}
       {secondaryLabel && (
-        <div className={styles.secondary}>
+        <div className={props.secondaryFilled ? styles.filled : styles.secondary}>
           <Secondary label={secondaryLabel} onTap={onSecondary} testId={props.secondaryTestId} />
         </div>
       )}

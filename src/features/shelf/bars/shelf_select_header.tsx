@@ -8,7 +8,7 @@ export function ShelfSelectHeader({ contents }: { readonly contents: ShelfConten
   const { tr } = useViewContext();
   const selection = useNotifier(contents.selection);
   const { count } = selection;
-  const visible = contents.visibleIds.length;
+  const visible = contents.visibleBooks.length;
   return (
     <header className={styles.selectHeader}>
       <button type="button" data-testid="shelf-select-all" onClick={contents.toggleAll}>
