@@ -19,7 +19,7 @@ export function AiContextCaption() {
   );
 }
 
-export interface AiStreamViewProps {
+interface AiStreamViewProps {
   readonly stream: StreamedText;
   readonly lang: string;
   readonly textKey: string;

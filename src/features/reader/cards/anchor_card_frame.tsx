@@ -7,7 +7,7 @@ import type { AnchorPlacement } from './card_placement.ts';
 /** Pixels a second. */
 const flingSpeed = 120;
 
-export interface AnchorCardFrameProps {
+interface AnchorCardFrameProps {
   readonly placement: AnchorPlacement;
   /** What screen readers call it. */
   readonly label: string;

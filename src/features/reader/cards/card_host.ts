@@ -22,7 +22,7 @@ const tapSettings = { word: 'singleTapAction', sentence: 'doubleTapAction', para
 /** In ms: how long a word's card waits for its entry, so that it appears whole instead of growing a frame later. */
 const entryWait = 40;
 
-export interface CardHostNeeds {
+interface CardHostNeeds {
   readonly reading: OpenReading;
   readonly situation: ReadingSituation;
   readonly bars: ReaderBars;
@@ -34,7 +34,7 @@ export interface CardHostNeeds {
   readonly services: Pick<AppScope, 'readerSettings' | 'appSettings' | 'vocabRepository' | 'excerpts' | 'wordActivity'>;
 }
 
-export interface OpenCard {
+interface OpenCard {
   /** The same for the same text in the same place. */
   readonly key: string;
   readonly state: WordCardState | SentenceCardState;

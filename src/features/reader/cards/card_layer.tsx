@@ -11,7 +11,7 @@ import { AnchorPlacement } from './card_placement.ts';
 import { SentenceCard } from './sentence_card.tsx';
 import { WordCard } from './word_card.tsx';
 
-export interface CardLayerProps {
+interface CardLayerProps {
   readonly host: CardHost;
   readonly bars: ReaderBars;
 }

@@ -8,8 +8,8 @@ import { type CardContext, targetLangOf } from './card_context.ts';
 /** In code points. */
 export const longestExcerpt = 2000;
 
-export type SaveState = 'idle' | 'saving' | 'saved' | 'queued';
-export type SaveOutcome = 'saved' | 'queued' | 'tooLong' | 'failed';
+type SaveState = 'idle' | 'saving' | 'saved' | 'queued';
+type SaveOutcome = 'saved' | 'queued' | 'tooLong' | 'failed';
 
 /** Keeps a sentence or paragraph, once. A save goes on to its end when the card is closed meanwhile. */
 export class ExcerptSaver extends ChangeNotifier {

@@ -20,7 +20,7 @@ const appOutdated = 10433;
 /** The refusals that are being explained: several texts can fail at once, and one dialog says it for all. */
 const openRefusals = new WeakMap<AppNavigator, Map<number, Promise<void>>>();
 
-export function onlineGuardMessage(context: LanguageContext, code: number): string {
+function onlineGuardMessage(context: LanguageContext, code: number): string {
   const { tr } = context;
   switch (code) {
     case tooManyDevices:

@@ -6,7 +6,7 @@ import styles from './card.module.css';
 import { SpeakButton, type SpeakButtonProps, VocabSaveButton } from './card_buttons.tsx';
 import type { SentenceCardState } from './sentence_card_state.ts';
 
-export interface SentenceCardProps {
+interface SentenceCardProps {
   readonly card: SentenceCardState;
   readonly speak: SpeakButtonProps['speak'];
   readonly onAnalyze: () => void;

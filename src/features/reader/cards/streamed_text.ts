@@ -10,13 +10,13 @@ import type {
 
 const sessionChanged = 40101;
 
-export interface AiStreaming {
+interface AiStreaming {
   readonly kind: 'streaming';
   /** Empty until the first piece. */
   readonly text: string;
 }
 
-export interface AiDone<Done> {
+interface AiDone<Done> {
   readonly kind: 'done';
   readonly text: string;
   readonly done: Done;

@@ -12,7 +12,7 @@ import type { Example, WordCardState } from './word_card_state.ts';
 /** The offline dictionaries explain in Chinese. */
 const dictionaryLang = 'zh-Hans';
 
-export interface WordCardProps {
+interface WordCardProps {
   readonly card: WordCardState;
   readonly dictionary: BookDictionary;
   readonly speak: SpeakButtonProps['speak'];

@@ -11,10 +11,10 @@ import type { StreamedText } from './streamed_text.ts';
 const longestWord = 200;
 
 /** The dictionary of the word's language, as far as that is known. */
-export type CardDictionary = DictService | 'opening' | 'none';
+type CardDictionary = DictService | 'opening' | 'none';
 
 /** What the offline dictionary has to say; "waiting" while it is opened or searched. */
-export type Lookup = 'waiting' | 'noDictionary' | 'noEntry' | 'failed' | 'found';
+type Lookup = 'waiting' | 'noDictionary' | 'noEntry' | 'failed' | 'found';
 
 export interface Example {
   readonly source: string;
