@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react';
 import type { ShelfBook } from '../data/library/shelf_book.ts';
 import type { ViewContext } from '../ui/view_context.ts';
 import { AppScope } from './app_scope.ts';
@@ -44,6 +45,16 @@ export async function openReader(context: ViewContext, book: ShelfBook, initialC
 export const showReadingDetailSheet = lazyCall(
   async () => (await import('../features/reader/details/reading_detail_sheet.tsx')).showReadingDetailSheet,
 );
+
+const NotesPage = lazyPage(async () => (await import('../features/reader/notes/notes_page.tsx')).NotesPage);
+
+/** Shows what the reader has collected in a book. Ends with the place of the item they chose, if they chose one. */
+export function openBookNotes(
+  { navigator }: Pick<ViewContext, 'navigator'>,
+  props: ComponentProps<typeof NotesPage>,
+): Promise<string | undefined> {
+  return navigator.push<string>('/book-notes', () => <NotesPage {...props} />);
+}
 
 const FindBooksPage = lazyPage(
   async () => (await import('../features/guide/find_books/find_books_page.tsx')).FindBooksPage,

@@ -1,5 +1,8 @@
+import type { Endings } from '../../common/endings.ts';
+import { isCatalogueBook } from '../records/book_key.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import type { SessionManager } from '../session/session_manager.ts';
+import type { BookmarkStore } from './bookmark.ts';
 import { HttpBookmarkStore } from './http_bookmark_store.ts';
 import { LocalBookmarkStore } from './local_bookmark_store.ts';
 
@@ -12,4 +15,14 @@ export function resolveBookmarkStore(
   return catalogueId === undefined || !session
     ? new LocalBookmarkStore(storage, session)
     : new HttpBookmarkStore(session);
+}
+
+/** The store for the book of this key, for as long as its user lasts. */
+export function ownBookmarkStore(
+  endings: Endings,
+  bookKey: string,
+  services: RecordStorage & { readonly session: SessionManager },
+): BookmarkStore {
+  const store = resolveBookmarkStore(isCatalogueBook(bookKey) ? bookKey : undefined, services, services.session);
+  return store instanceof HttpBookmarkStore ? endings.own(store) : store;
 }

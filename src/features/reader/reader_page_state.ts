@@ -11,6 +11,7 @@ import { ReaderEngine } from '../../engine/reader/reader_engine.ts';
 import { PlatformTextSegmenter } from '../../engine/text/platform_text_segmenter.ts';
 import { RuleTextSegmenter } from '../../engine/text/rule_text_segmenter.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
+import { afterNextFrame } from '../../platform/frame_clock.ts';
 import { VunaToast } from '../../ui/layers/vuna_toast.tsx';
 import type { ViewContext } from '../../ui/view_context.ts';
 import { AutoPageControl } from './auto_page_control.ts';
@@ -24,6 +25,7 @@ import { ContentsPages } from './contents_pages.ts';
 import { borrowDevice, type DeviceControls } from './device/reader_device.ts';
 import { EndOfBook } from './end_of_book.ts';
 import { feedEngine } from './engine_inputs.ts';
+import { AnnotationMarks } from './notes/annotation_marks.ts';
 import { OpenReading } from './open_reading.ts';
 import { skippedChapterText } from './opening_notices.tsx';
 import { PlaceKeeper } from './place_keeper.ts';
@@ -66,6 +68,7 @@ export class ReaderPageState extends ChangeNotifier {
   readonly dictionary: BookDictionary;
   readonly speech: ReadAloud;
   readonly cards: CardHost;
+  readonly marks: AnnotationMarks;
   readonly end: EndOfBook;
   readonly autoPage: AutoPageControl;
   /** They end in reverse, as soon as the screen begins to leave; its engine paints until it is gone. */
@@ -107,6 +110,7 @@ export class ReaderPageState extends ChangeNotifier {
     const translateRepository = duties.own(scope.makeTranslateRepository());
     const neighbours = { bars, dictionary, speech, recorder, moves: place.moves };
     this.cards = duties.own(new CardHost({ ...neighbours, reading, situation, translateRepository, services: scope }));
+    this.marks = new AnnotationMarks(reading, scope);
     this.end = new EndOfBook(reading, situation, { ...scope, recorder, place, bars });
     this.autoPage = duties.own(new AutoPageControl(engine, situation, scope.readerSettings, () => this._uncoverText()));
   }
@@ -121,6 +125,7 @@ export class ReaderPageState extends ChangeNotifier {
     duties.add(engine.events.listen((event) => this._onEngineEvent(event)));
     duties.add(engine.relocates.listen((location) => this.place.onRelocate(location)));
     duties.add(this.place.moves.listen(() => this._onMove()));
+    duties.add(this.cards.excerptSaved.listen((cfi) => this.marks.onExcerptSaved(cfi)));
     duties.add(feedEngine(engine, { ...scope, bars, beforePageModeChange: () => this._leavePageMode() }));
     duties.add(borrowDevice(this._platform.device, engine, situation, scope));
     // The pages below draw themselves anew for a visit; the first page doesn't wait for that.
@@ -133,6 +138,18 @@ export class ReaderPageState extends ChangeNotifier {
   /** Leaves the book. */
   readonly exit = (): void => this._context.route.close();
 
+  /** A jump that was chosen in a panel. */
+  readonly closePanelAndGo = (go: () => Promise<unknown>): void => {
+    const { showsSidebar } = this.bars;
+    this.bars.closePanel();
+    this.end.leave();
+    // The text takes the sidebar's room first: its new layout would put out the light on a hit.
+    if (showsSidebar) afterNextFrame(() => void go());
+    else void go();
+  };
+
+  readonly goToAnnotation = (cfi: string): void => this.closePanelAndGo(() => this.engine.goToCfi(cfi));
+
   override dispose(): void {
     this._duties.dispose();
     this.engine.dispose();
@@ -143,6 +160,7 @@ export class ReaderPageState extends ChangeNotifier {
     switch (event.kind) {
       case 'ready':
         this.opening.onReady(event.title);
+        void this.marks.refresh();
         return this.contents.refresh();
       case 'error':
         return this.opening.onError(event.message);

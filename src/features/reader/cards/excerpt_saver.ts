@@ -1,8 +1,7 @@
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
-import { isCatalogueBook } from '../../../data/records/book_key.ts';
+import { saveExcerpt } from '../../../data/vocab/book_excerpts.ts';
 import { VocabDraft } from '../../../data/vocab/vocab_draft.ts';
-import { VocabQueuedException } from '../../../data/vocab/vocab_repository.ts';
 import { type CardContext, targetLangOf } from './card_context.ts';
 
 /** In code points. */
@@ -59,7 +58,7 @@ export class ExcerptSaver extends ChangeNotifier {
   }
 
   private async _store(): Promise<'saved' | 'queued' | 'failed'> {
-    const { hit, bookId, bookKey, sourceLang, vocabRepository, excerpts } = this._context;
+    const { hit, bookId, bookKey, sourceLang } = this._context;
     const draft = new VocabDraft({
       surface: hit.text,
       gloss: this._gloss,
@@ -71,10 +70,8 @@ export class ExcerptSaver extends ChangeNotifier {
       targetLang: targetLangOf(this._context),
     });
     try {
-      await (isCatalogueBook(bookKey) ? vocabRepository.add(draft) : excerpts.save(bookKey, draft));
-      return 'saved';
+      return await saveExcerpt(this._context, bookKey, draft);
     } catch (error) {
-      if (error instanceof VocabQueuedException) return 'queued';
       debugLog(`An excerpt was not saved: ${describeError(error)}`);
       return 'failed';
     }

@@ -1,4 +1,3 @@
-import { afterNextFrame } from '../../../platform/frame_clock.ts';
 import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
 import { useNotifier, useSelected } from '../../../ui/use_notifier.ts';
 import type { ViewContext } from '../../../ui/view_context.ts';
@@ -11,19 +10,10 @@ import { SearchPanel, TocPanel } from './toc_panel.tsx';
 
 /** The contents panel, joined to the screen. */
 export function HostedContents({ screen, theme }: ReaderChromeProps) {
-  const { engine, place, bars } = screen;
+  const { engine, place, closePanelAndGo } = screen;
   const { toc, pages } = useNotifier(screen.contents);
   const currentTocId = useSelected(place, () => place.tocIndex);
   const currentPage = useSelected(engine.pageRevision, () => engine.currentBookPage);
-
-  const closeAndGo = (go: () => Promise<unknown>) => {
-    const { showsSidebar } = bars;
-    bars.closePanel();
-    screen.end.leave();
-    // The text takes the sidebar's room first: its new layout would put out the light on a hit.
-    if (showsSidebar) afterNextFrame(() => void go());
-    else void go();
-  };
 
   return (
     <ReaderInlinePanelSurface themeColor={theme} testId="toc-inline-panel">
@@ -32,9 +22,9 @@ export function HostedContents({ screen, theme }: ReaderChromeProps) {
         tocPages={pages}
         currentTocId={currentTocId}
         currentPage={currentPage}
-        onSelectEntry={({ href }) => closeAndGo(() => engine.goToHref(href))}
+        onSelectEntry={({ href }) => closePanelAndGo(() => engine.goToHref(href))}
         search={screen.search}
-        onSearchResult={({ cfi }) => closeAndGo(() => engine.goToSearchHit(cfi))}
+        onSearchResult={({ cfi }) => closePanelAndGo(() => engine.goToSearchHit(cfi))}
       />
     </ReaderInlinePanelSurface>
   );

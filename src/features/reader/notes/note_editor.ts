@@ -1,0 +1,64 @@
+import { ChangeNotifier } from '../../../common/change_notifier.ts';
+import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { TransportError } from '../../../data/api/transport_error.ts';
+
+/** In code points. */
+export const longestNote = 2000;
+
+export type NoteProblem = 'empty' | 'offline' | 'failed';
+
+/** A note while it is written. Its text outlasts every failure, and a save goes on when its sheet is closed. */
+export class NoteEditor extends ChangeNotifier {
+  private _saving = false;
+  private _problem: NoteProblem | undefined;
+
+  constructor(
+    readonly quote: string,
+    private _body: string,
+    private readonly _store: (body: string) => Promise<void>,
+  ) {
+    super();
+  }
+
+  get body(): string {
+    return this._body;
+  }
+
+  get saving(): boolean {
+    return this._saving;
+  }
+
+  get problem(): NoteProblem | undefined {
+    return this._problem;
+  }
+
+  readonly setBody = (body: string): void => {
+    this._body = body;
+    if (this._problem === 'empty') this._problem = undefined;
+    this.notifyListeners();
+  };
+
+  /** True when it is stored; the editor then takes no second save. */
+  async save(): Promise<boolean> {
+    if (this._saving) return false;
+    if (this._body.trim() === '') {
+      this._show(false, 'empty');
+      return false;
+    }
+    this._show(true);
+    try {
+      await this._store(this._body);
+      return true;
+    } catch (error) {
+      debugLog(`A note was not saved: ${describeError(error)}`);
+      this._show(false, error instanceof TransportError ? 'offline' : 'failed');
+      return false;
+    }
+  }
+
+  private _show(saving: boolean, problem?: NoteProblem): void {
+    this._saving = saving;
+    this._problem = problem;
+    this.notifyListeners();
+  }
+}
