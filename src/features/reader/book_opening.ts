@@ -4,6 +4,7 @@ import { StateError } from '../../common/errors.ts';
 import { packagedUserGuide } from '../../data/library/packaged_user_guide.ts';
 import type { Files } from '../../platform/files.ts';
 import type { OpenReading } from './open_reading.ts';
+import { partingPlaceStored } from './place_keeper.ts';
 import type { ReadingSituation } from './reading_situation.ts';
 import { type PlaceSources, startPlace } from './start_place.ts';
 
@@ -48,7 +49,7 @@ export class BookOpening extends ChangeNotifier {
       }
       const [bytes, { cfi, fraction }] = await Promise.all([
         book ? files.read('documents', book.relPath) : sampleBook(),
-        startPlace(book, initialCfi, this._sources),
+        partingPlaceStored(library).then(() => startPlace(book, initialCfi, this._sources)),
         loadTextLibrary(),
       ]);
       if (!this._reading.isCurrent()) return;

@@ -13,6 +13,13 @@ import type { ReadingSituation } from './reading_situation.ts';
 /** Text that scrolls by itself never comes to rest; so often its place is stored all the same, in ms. */
 const storingPeriod = 30_000;
 
+const partingSaves = new WeakMap<object, Promise<void>>();
+
+/** Ends when the library has the place at which the last screen was closed, perhaps a moment ago for this one. */
+export async function partingPlaceStored(library: object): Promise<void> {
+  await partingSaves.get(library);
+}
+
 export interface PlaceStores {
   readonly library: LibraryController;
   readonly bookRepository: HttpBookRepository;
@@ -97,6 +104,7 @@ export class PlaceKeeper extends ChangeNotifier {
     void this._syncer?.sender.dispose();
     const { library } = this._stores;
     const { generation } = library;
+    if (this._lastSave) partingSaves.set(library, this._lastSave);
     if (library.hasBookRepository && this._reading.isCurrent()) {
       void this._lastSave?.then(() => library.generation === generation && library.flushReadingProgress());
     }

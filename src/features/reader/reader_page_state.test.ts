@@ -85,21 +85,21 @@ test('a place that comes again with more numbers is no move; a new layout is one
 test('text that scrolls by itself keeps its place when the app hides, and when another screen takes over', async () => {
   change({ autoPageDirection: 'vertical' });
   const first = await app.open();
-  const places = [entry().cfi];
   first.autoPage.toggle();
-  for (const interrupt of [() => (appLifecycle.value = 'hidden'), () => app.context.navigator.popThrough('/reader')]) {
-    appLifecycle.value = 'resumed';
-    await passTime(8000);
-    const present = first.engine.presentLocation!.cfi;
-    interrupt();
-    await passTime(0);
-    expect(entry().cfi).toBe(present);
-    places.push(present);
-  }
-  expect(new Set(places).size).toBe(3);
+  const scrollOn = async () => {
+    await passTime(20_000);
+    expect(first.engine.presentLocation!.cfi).not.toBe(entry().cfi);
+    return first.engine.presentLocation!.cfi;
+  };
+  const atHiding = await scrollOn();
+  appLifecycle.value = 'hidden';
+  await passTime(0);
+  expect(entry().cfi).toBe(atHiding);
 
-  const second = await app.open();
-  expect(second.engine.isCfiVisible(places[2]!)).toBe(true);
+  appLifecycle.value = 'resumed';
+  const atClosing = await scrollOn();
+  app.context.navigator.popThrough('/reader');
+  expect((await app.open()).place.cfi).toBe(atClosing);
   const before = secondsOpen();
   await passTime(5200);
   expect(secondsOpen() - before).toBe(5);
