@@ -29,10 +29,9 @@ export function ReaderPage(props: ReaderPageProps) {
   );
   // Before the other effects: the screen's own answer to Back is to be asked last.
   useLayoutEffect(() => screen.start(), [screen]);
-  const hasEnded = useSelected(screen.owner, () => screen.owner.hasEnded);
   const phase = useSelected(screen.opening, () => screen.opening.phase);
 
-  if (hasEnded) return <ReadingPaused />;
+  if (screen.owner.hasEnded) return <ReadingPaused />;
   return (
     <div className={styles.page} data-testid="reader" data-phase={phase}>
       {phase === 'failed' ? <OpenFailed screen={screen} /> : <Layers screen={screen} isReady={phase === 'reading'} />}

@@ -120,11 +120,14 @@ test('a refused guest token changes nothing for the reader', async () => {
 test('under another reader nothing more is stored, the device is given back and Back leaves', async () => {
   const screen = await app.open();
   const { session, library } = app.scope;
+  const toldThePage = vi.fn();
+  screen.addListener(toldThePage);
   void session.installTokens(
     AuthTokens.fromJson(app.service.accounts.create('registered', 'account_switched')),
     () => {},
   );
   await until(() => screen.owner.hasEnded);
+  expect(toldThePage).toHaveBeenCalledOnce();
   const stored = vi.spyOn(library, 'updateProgress');
   void screen.engine.next();
   await passTime(40_000);

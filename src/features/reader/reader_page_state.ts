@@ -48,7 +48,7 @@ export interface ReaderPlatform {
 
 /**
  * The front of the reading screen: makes its duties, hands them their events and ends them. It decides nothing that a
- * duty could, and never notifies; components listen to the duty whose values they show.
+ * duty could, and tells only of its owner's end; components listen to the duty whose values they show.
  *
  * A duty joins with a field, one line in the constructor, and a line in `_onEngineEvent` or `_onMove` for what it needs
  * to hear. It gets `reading`, `situation` and the neighbours it uses, never the front.
@@ -118,7 +118,7 @@ export class ReaderPageState extends ChangeNotifier {
   start(): void {
     const { scope, engine, situation, bars, _duties: duties } = this;
     duties.add(() => this.owner.releaseOnlineUse());
-    duties.listen(this.owner, () => (this.owner.hasEnded ? duties.dispose() : this.recorder.syncTime()));
+    duties.listen(this.owner, this._followOwner);
     duties.listen(appLifecycle, this._followLifecycle);
     duties.listen(this._context.navigator, this._followRoute);
     duties.add(this._context.route.addBackHandler((cause) => (cause === 'back' ? this._onBack() : this._onEscape())));
@@ -226,6 +226,12 @@ export class ReaderPageState extends ChangeNotifier {
       debugLog(`A visit was not noted: ${describeError(error)}`),
     );
   }
+
+  private readonly _followOwner = (): void => {
+    if (!this.owner.hasEnded) return this.recorder.syncTime();
+    this._duties.dispose();
+    this.notifyListeners();
+  };
 
   private readonly _followLifecycle = (): void => {
     this.situation.inForeground.value = appLifecycle.value === 'resumed';
