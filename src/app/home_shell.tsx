@@ -2,11 +2,12 @@ import { type ReactNode, useState } from 'react';
 import type { LanguageContext } from '../common/app_language.ts';
 import { Icon, type IconName } from '../ui/controls/icons.tsx';
 import { useViewContext } from '../ui/view_context.ts';
+import { type AppEdition, appEdition } from './edition.ts';
 import styles from './home_shell.module.css';
 import type { LearningView, LearningVisit } from './learning_visit.ts';
-import { LearningPage, MePage, ReadingGuideTab, ShelfPage } from './routes.tsx';
+import { DiscoverHomePage, LearningPage, MePage, ReadingGuideTab, ShelfPage } from './routes.tsx';
 
-type HomeTabName = 'tab-read' | 'tab-guide' | 'tab-learning' | 'tab-me';
+type HomeTabName = 'tab-read' | 'tab-shelf' | 'tab-guide' | 'tab-learning' | 'tab-me';
 
 interface LearningLink {
   readonly visit: LearningVisit;
@@ -21,14 +22,22 @@ interface HomeTab {
   readonly page: (active: boolean, learning: LearningLink, hideBar: (hidden: boolean) => void) => ReactNode;
 }
 
+const readTab: Omit<HomeTab, 'page'> = { name: 'tab-read', icon: 'book', label: ({ tr }) => tr('阅读', 'Read') };
+const shelf: HomeTab['page'] = (active, _, hideBar) => <ShelfPage active={active} onSelectingChanged={hideBar} />;
+
+const editionTabs: Readonly<Record<AppEdition, readonly HomeTab[]>> = {
+  reader: [
+    { ...readTab, page: shelf },
+    { name: 'tab-guide', icon: 'compass', label: ({ tr }) => tr('推荐', 'Guide'), page: () => <ReadingGuideTab /> },
+  ],
+  catalog: [
+    { ...readTab, page: (active) => <DiscoverHomePage active={active} /> },
+    { name: 'tab-shelf', icon: 'shelf', label: ({ tr }) => tr('书架', 'Shelf'), page: shelf },
+  ],
+};
+
 const tabs: readonly HomeTab[] = [
-  {
-    name: 'tab-read',
-    icon: 'book',
-    label: ({ tr }) => tr('阅读', 'Read'),
-    page: (active, _, hideBar) => <ShelfPage active={active} onSelectingChanged={hideBar} />,
-  },
-  { name: 'tab-guide', icon: 'compass', label: ({ tr }) => tr('推荐', 'Guide'), page: () => <ReadingGuideTab /> },
+  ...editionTabs[appEdition],
   {
     name: 'tab-learning',
     icon: 'chart',

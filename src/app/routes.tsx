@@ -1,4 +1,5 @@
-import type { ComponentProps } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
+import type { BrowseQuery } from '../data/catalog/browse_query.ts';
 import type { ShelfBook } from '../data/library/shelf_book.ts';
 import type { ViewContext } from '../ui/view_context.ts';
 import { AppScope } from './app_scope.ts';
@@ -54,6 +55,39 @@ export function openBookNotes(
   props: ComponentProps<typeof NotesPage>,
 ): Promise<string | undefined> {
   return navigator.push<string>('/book-notes', () => <NotesPage {...props} />);
+}
+
+export const DiscoverHomePage = lazyPage(
+  async () => (await import('../features/catalog/home/discover_home_page.tsx')).DiscoverHomePage,
+);
+const DiscoverStorePage = lazyPage(
+  async () => (await import('../features/catalog/store/discover_store_page.tsx')).DiscoverStorePage,
+);
+const BrowseTargetPage = lazyPage(
+  async () => (await import('../features/catalog/lists/browse_target_page.tsx')).BrowseTargetPage,
+);
+const BrowsePage = lazyPage(async () => (await import('../features/catalog/lists/browse_page.tsx')).BrowsePage);
+
+/** Nothing opens in the edition without a catalogue. */
+async function openCatalogPage(context: ViewContext, name: string, page: ReactNode): Promise<void> {
+  if (AppScope.of(context).edition !== 'reader') await context.navigator.push(name, () => page);
+}
+
+export function openStore(context: ViewContext): Promise<void> {
+  return openCatalogPage(context, '/bookstore', <DiscoverStorePage />);
+}
+
+export function openBrowse(context: ViewContext, query: BrowseQuery): Promise<void> {
+  return openCatalogPage(context, '/browse', <BrowseTargetPage query={query} />);
+}
+
+export function openAuthorWorks(
+  context: ViewContext,
+  author: string,
+  lang: string | undefined,
+  name: string,
+): Promise<void> {
+  return openCatalogPage(context, '/author-works', <BrowsePage query={{ title: name, lang, author }} />);
 }
 
 const FindBooksPage = lazyPage(

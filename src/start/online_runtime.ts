@@ -1,7 +1,7 @@
 import { createElement, type ReactNode } from 'react';
 import type { AppScope } from '../app/app_scope.ts';
-import type { AppEdition } from '../app/edition.ts';
-import { ShelfPage } from '../app/routes.tsx';
+import { type AppEdition, appEdition } from '../app/edition.ts';
+import { DiscoverHomePage, ShelfPage } from '../app/routes.tsx';
 import { Endings } from '../common/endings.ts';
 import { apiOrigin } from '../common/origins.ts';
 import { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
@@ -40,7 +40,7 @@ import { chosenAppearance } from '../ui/palette.ts';
 import { VunaApp } from './vuna_app.tsx';
 
 // On its way while the services are built.
-const firstPage = ShelfPage.load();
+const firstPage = (appEdition === 'reader' ? ShelfPage : DiscoverHomePage).load();
 
 export interface RuntimeOptions {
   readonly edition: AppEdition;

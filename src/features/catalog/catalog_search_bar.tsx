@@ -1,0 +1,23 @@
+import { openStore } from '../../app/routes.tsx';
+import { VunaSearchBar } from '../../ui/forms/vuna_search_bar.tsx';
+import { useViewContext } from '../../ui/view_context.ts';
+import styles from './catalog.module.css';
+
+export interface CatalogSearchBarProps {
+  readonly keywords: readonly string[];
+  readonly showCatalog?: boolean;
+}
+
+export function CatalogSearchBar({ keywords, showCatalog = false }: CatalogSearchBarProps) {
+  const context = useViewContext();
+  return (
+    <div className={styles.search}>
+      <VunaSearchBar
+        hints={keywords.length > 0 ? keywords : [context.tr('搜索书名、作者', 'Search books or authors')]}
+        onTap={() => {}}
+        showCatalog={showCatalog}
+        onCatalog={() => void openStore(context)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,39 @@
+import { openBrowse } from '../../app/routes.tsx';
+import type { DiscoverCollection } from '../../data/catalog/catalogue_models.ts';
+import { englishBookCount } from '../../ui/books/book_count.ts';
+import { Tappable } from '../../ui/controls/tappable.tsx';
+import { useViewContext } from '../../ui/view_context.ts';
+import styles from './cards.module.css';
+import { CatalogCover } from './catalog_cover.tsx';
+
+export interface CollectionCardProps {
+  readonly collection: DiscoverCollection;
+  readonly lang?: string | undefined;
+  /** `narrow` stands in a row that scrolls; `header` heads the list's own page and leads nowhere. */
+  readonly look?: 'wide' | 'narrow' | 'header';
+}
+
+export function CollectionCard({ collection, lang, look = 'wide' }: CollectionCardProps) {
+  const context = useViewContext();
+  const { id, title, description, count, covers } = collection;
+  return (
+    <Tappable
+      className={`${styles.card} ${styles.collection} ${look === 'narrow' ? styles.narrow : ''}`}
+      onTap={look === 'header' ? undefined : () => void openBrowse(context, { title, lang, collectionId: id })}
+      testId={`collection-${id}`}
+    >
+      <div className={styles.text}>
+        <div className={styles.title}>{title}</div>
+        {description && <div className={styles.description}>{description}</div>}
+        <div className={styles.count}>{context.tr(`${count} 本`, englishBookCount(count))}</div>
+      </div>
+      <div className={styles.covers} aria-hidden="true">
+        {covers.slice(0, 3).map((url, i) => (
+          <div key={i} style={{ '--place': i }}>
+            <CatalogCover url={url} />
+          </div>
+        ))}
+      </div>
+    </Tappable>
+  );
+}

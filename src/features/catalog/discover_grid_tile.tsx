@@ -1,0 +1,20 @@
+import { AppScope } from '../../app/app_scope.ts';
+import type { BookSummary } from '../../data/book_summary.ts';
+import { bookStatusLine } from '../../data/catalog/catalogue_labels.ts';
+import { BookGridTile } from '../../ui/books/book_grid_tile.tsx';
+import { useViewContext } from '../../ui/view_context.ts';
+import { CatalogCover } from './catalog_cover.tsx';
+
+export function DiscoverGridTile({ book }: { readonly book: BookSummary }) {
+  const context = useViewContext();
+  return (
+    <BookGridTile
+      cover={<CatalogCover book={book} />}
+      title={book.originalTitle}
+      status={bookStatusLine(book, { english: context.isEnglish })}
+      coverUrl={book.coverUrl}
+      resolver={AppScope.of(context).bookRepository.resolveUrl}
+      testId={`book-tile-${book.id}`}
+    />
+  );
+}
