@@ -92,8 +92,9 @@ export function addAccount(service: LocalService): void {
     onWrite('POST', `/password/${kind}`, (body, userId, { request }) => {
       if (!attempts.useProof(userId, body, `${kind}_password`)) return unproven();
       accounts.setPassword(userId, String(body['new_password']));
-      const device = accounts.loginOf(request)?.device;
-      return succeeded(accounts.openSession(userId, 'credentials_updated', device, tokenOf(request)));
+      const own = accounts.loginOf(request);
+      accounts.revoke(userId, (login) => login !== own);
+      return succeeded(accounts.openSession(userId, 'credentials_updated', own?.device, tokenOf(request)));
     });
   }
 

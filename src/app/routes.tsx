@@ -99,10 +99,32 @@ export function openFindBooks({ navigator }: Pick<ViewContext, 'navigator'>, que
   return navigator.push('/find-books', () => <FindBooksPage initialQuery={query} />);
 }
 
+const AccountSecurityPage = lazyPage(
+  async () => (await import('../features/account/account_security_page.tsx')).AccountSecurityPage,
+);
+const IdentitySecurityPage = lazyPage(
+  async () => (await import('../features/account/identity_security_section.tsx')).IdentitySecurityPage,
+);
+const LoginDevicesPage = lazyPage(
+  async () => (await import('../features/account/devices/login_devices_page.tsx')).LoginDevicesPage,
+);
+
+/** `onSignedOut` runs when the account has been deleted. */
+export function openAccount({ navigator }: Pick<ViewContext, 'navigator'>, onSignedOut?: () => void): Promise<void> {
+  return navigator.push('/account', () => <AccountSecurityPage onSignedOut={onSignedOut} />);
+}
+
+export function openLoginDevices({ navigator }: Pick<ViewContext, 'navigator'>): Promise<void> {
+  return navigator.push('/login-devices', () => <LoginDevicesPage />);
+}
+
 const signIn = () => import('../features/sign_in/entry_points.tsx');
 export const openLogin = lazyCall(async () => (await signIn()).openLogin);
 export const ensureRegistered = lazyCall(async () => (await signIn()).ensureRegistered);
-export const ensureVerifiedPhone = async (context: ViewContext) => (await signIn()).ensureVerifiedPhone(context);
+export const ensureVerifiedPhone = async (context: ViewContext) =>
+  (await signIn()).ensureVerifiedPhone(context, () =>
+    context.navigator.push<boolean>('/bind-phone', () => <IdentitySecurityPage />),
+  );
 export const showPolicyConsentUpdate = lazyCall(
   async () => (await import('../features/sign_in/policy_update_dialog.tsx')).showPolicyConsentUpdate,
 );

@@ -1,5 +1,5 @@
 import type { LanguageContext } from '../../common/app_language.ts';
-import { formatDate } from '../../common/format_date.ts';
+import { formatClock, formatDate } from '../../common/format_date.ts';
 import type { LoginDevice } from './login_devices.ts';
 
 /** The device's name, and as much of its id's end as tells it from others that look the same. */
@@ -14,8 +14,7 @@ export function deviceLabel(context: LanguageContext, device: LoginDevice, all: 
 }
 
 export function lastSeen({ tr }: LanguageContext, time: Date): string {
-  const clock = [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
-  return `${tr('最近使用：', 'Last used: ')}${formatDate(time)} ${clock}`;
+  return `${tr('最近使用：', 'Last used: ')}${formatDate(time)} ${formatClock(time)}`;
 }
 
 function nameOf({ tr }: LanguageContext, { name, platform }: LoginDevice): string {

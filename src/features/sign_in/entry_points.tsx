@@ -27,11 +27,11 @@ export async function ensureRegistered(context: ViewContext, intent: AuthIntent)
 
 /**
  * Sees that an account with a verified phone is signed in. `bindPhone` shows the page that binds one, and gives true
- * when it has; without it, an account that has none is `unavailable`.
+ * when it has.
  */
 export async function ensureVerifiedPhone(
   context: ViewContext,
-  bindPhone?: () => Promise<boolean | undefined>,
+  bindPhone: () => Promise<boolean | undefined>,
 ): Promise<AuthOutcome> {
   const { session } = AppScope.of(context);
   const wasSignedIn = hasConfirmedRegisteredSession(session);
@@ -39,7 +39,6 @@ export async function ensureVerifiedPhone(
   if (outcome !== 'success' || !context.mounted) return outcome;
   const { scope } = session;
   if ((await fetchMe(session)).phoneVerified) return wasSignedIn ? 'success' : 'requiresConfirmation';
-  if (!bindPhone) return 'unavailable';
   if (!(await navigateOnce(context, 'phoneBinding', bindPhone)) || !scope.isCurrent(session)) return 'cancelled';
   return (await fetchMe(session)).phoneVerified ? 'requiresConfirmation' : 'unavailable';
 }

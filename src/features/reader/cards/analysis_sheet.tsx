@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { AnalyzeToken } from '../../../data/translate/translate_events.ts';
+import { ProgressBar } from '../../../ui/controls/progress_bar.tsx';
 import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
 import { useNotifier } from '../../../ui/use_notifier.ts';
 import { useViewContext, type ViewContext } from '../../../ui/view_context.ts';
@@ -69,7 +70,7 @@ function Analysis({ state: { analysis, targetLang, context: source } }: { readon
     return (
       <div className={styles.status} data-testid="analysis-loading">
         {label}
-        <div className={styles.progress} role="progressbar" aria-label={label} />
+        <ProgressBar label={label} />
       </div>
     );
   }

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { AppScope } from '../../../app/app_scope.ts';
-import { openLogin } from '../../../app/routes.tsx';
+import { openLogin, openLoginDevices } from '../../../app/routes.tsx';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { isOnlineGuardError } from '../../../data/translate/translate_events.ts';
 import type { TranslationPause } from '../../../data/translate/translation_pause.ts';
@@ -151,6 +151,8 @@ function remedyOf(
   context: ViewContext,
   code: number,
 ): { readonly label: string; open(): Promise<unknown> } | undefined {
+  if (code === tooManyDevices)
+    return { label: context.tr('查看设备', 'View devices'), open: () => openLoginDevices(context) };
   if (code !== deviceUnconfirmed) return undefined;
   return {
     label: context.tr('重新验证', 'Verify again'),
