@@ -3,6 +3,7 @@ import { FontRegistry } from '../layout/font_registry.ts';
 import { ImageStore, imageResourceLimits } from '../layout/image_store.ts';
 import { LayoutEngine } from '../layout/layout_engine.ts';
 import { BookWorkerException } from '../worker/book_errors.ts';
+import type { BookFile } from '../worker/book_messages.ts';
 import { BookWorker } from '../worker/book_worker.ts';
 import { BookContents } from './context/book_contents.ts';
 import type { EngineContext } from './context/engine_context.ts';
@@ -24,13 +25,13 @@ export function superseded(): BookWorkerException {
 
 /** Starts the book's thread and what the page needs of it. Fails when another opening or a closing came between. */
 export async function startBook(
-  bytes: Uint8Array<ArrayBuffer>,
+  file: BookFile,
   key: string,
   language: string,
   { appearance, scheduler }: EngineContext,
   isCurrent: () => boolean,
 ): Promise<OpenBook> {
-  const worker = await BookWorker.spawn(bytes);
+  const worker = await BookWorker.spawn(file);
   try {
     const info = isCurrent() ? await worker.ready : undefined;
     if (!info || !isCurrent()) throw superseded();

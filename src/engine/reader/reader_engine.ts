@@ -14,6 +14,7 @@ import type { AnnotationRanges } from '../text/annotation_marker.ts';
 import type { TextSegmenter } from '../text/text_segmenter.ts';
 import { BookWorkerException } from '../worker/book_errors.ts';
 import { type BookLocations, emptySentenceNav, type SentenceNav } from '../worker/book_jobs.ts';
+import type { BookFile } from '../worker/book_messages.ts';
 import type { SectionModel } from '../worker/section_model.ts';
 import type { AutoPageConfig, AutoPager } from './auto/auto_pager.ts';
 import type { LocationsCacheStore } from './caches/locations_cache.ts';
@@ -79,11 +80,11 @@ export class ReaderEngine {
   // Opening and closing
 
   /**
-   * Takes the bytes over and shows the first page: at `initialCfi`, else at `initialFraction`, else where the book
+   * Takes the file over and shows the first page: at `initialCfi`, else at `initialFraction`, else where the book
    * begins. `fileName` names a book without a title.
    */
   async open(
-    bytes: Uint8Array<ArrayBuffer>,
+    file: BookFile,
     bookKey: string,
     fileName: string,
     language: string,
@@ -95,7 +96,7 @@ export class ReaderEngine {
     const isNewest = generations.sameOpening();
     let step = 'worker 启动失败';
     try {
-      const book = await startBook(bytes, bookKey, language || 'en', this._context, isNewest);
+      const book = await startBook(file, bookKey, language || 'en', this._context, isNewest);
       generations.bookOpened();
       const session = new ReadingSession(this._context, book, () => this.next('autoPage'));
       book.layouts.onSectionComplete = (section) => session.sectionCompleted(section);

@@ -4,6 +4,9 @@ import type { RElement } from '../dom/node_tree.ts';
 import type { BookLocations, SearchEvent, SentenceNav } from './book_jobs.ts';
 import type { EmbeddedFontFace } from './section_model.ts';
 
+/** An EPUB. A blob is read by the book's thread, which spares the page the copying. */
+export type BookFile = Uint8Array<ArrayBuffer> | Blob;
+
 /** A section model as it travels: classes don't survive the trip, the page builds them again. */
 export interface SentSection {
   readonly index: number;
@@ -21,7 +24,7 @@ export interface JobProgress {
 
 /** What the page asks of a book's thread, with one answer each. */
 export interface BookRequests {
-  open: { payload: Uint8Array<ArrayBuffer>; value: BookInfo };
+  open: { payload: BookFile; value: BookInfo };
   section: { payload: number; value: SentSection };
   resource: {
     payload: { readonly path: string; readonly maxBytes: number | undefined };

@@ -48,7 +48,8 @@ export class BookService {
       switch (message.name) {
         case 'open': {
           this._jobs.stop();
-          const book = BookDocument.open(message.payload);
+          const file = message.payload;
+          const book = BookDocument.open(file instanceof Blob ? new Uint8Array(await file.arrayBuffer()) : file);
           this._open = { book, searcher: new BookSearcher(book), sentences: undefined };
           return this._answer<'open'>(id, book.info);
         }

@@ -4,7 +4,7 @@ import { RDocument } from '../dom/node_tree.ts';
 import { SectionText } from '../dom/section_text.ts';
 import { BookWorkerException } from './book_errors.ts';
 import type { BookLocations, SearchEvent, SentenceNav } from './book_jobs.ts';
-import type { BookRequests, BookStreams, FromBook, JobProgress, ToBook } from './book_messages.ts';
+import type { BookFile, BookRequests, BookStreams, FromBook, JobProgress, ToBook } from './book_messages.ts';
 import { noReply } from './book_messages.ts';
 import { prepareBookThread, takeBookThread, type BookThread } from './book_thread.ts';
 import type { SectionModel } from './section_model.ts';
@@ -29,20 +29,20 @@ export class BookWorker {
     prepareBookThread();
   }
 
-  /** Takes the bytes over: they can't be read here afterwards. */
-  static async spawn(bytes: Uint8Array<ArrayBuffer>): Promise<BookWorker> {
-    return new BookWorker(await takeBookThread(), bytes);
+  /** Takes bytes over: they can't be read here afterwards. */
+  static async spawn(file: BookFile): Promise<BookWorker> {
+    return new BookWorker(await takeBookThread(), file);
   }
 
-  private constructor(thread: BookThread, bytes: Uint8Array<ArrayBuffer>) {
+  private constructor(thread: BookThread, file: BookFile) {
     this._thread = thread;
     thread.listen(
       (message) => this._receive(message),
       (reason) => this._fail(new BookWorkerException('error', reason)),
     );
     // Only a buffer of their own can be handed over; a larger one holds what others still need.
-    const own = bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice();
-    this.ready = this._request('open', own, [own.buffer]);
+    const own = file instanceof Blob || file.byteLength === file.buffer.byteLength ? file : file.slice();
+    this.ready = this._request('open', own, own instanceof Blob ? [] : [own.buffer]);
     this.ready.catch(() => undefined);
   }
 

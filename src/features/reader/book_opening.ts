@@ -11,7 +11,7 @@ import { type PlaceSources, startPlace } from './start_place.ts';
 export type OpeningPhase = 'opening' | 'reading' | 'failed';
 
 export interface OpeningSources extends PlaceSources {
-  readonly files: Pick<Files, 'read'>;
+  readonly files: Pick<Files, 'blob'>;
   readonly initialCfi: string | undefined;
   readonly loadTextLibrary: () => Promise<void>;
 }
@@ -38,7 +38,7 @@ export class BookOpening extends ChangeNotifier {
     return this._status;
   }
 
-  /** Again after a failure: the engine has taken the bytes over, so the file is read anew. */
+  /** May be tried again after a failure. */
   async open(): Promise<void> {
     const { engine, book, bookKey, sourceLang, imported, language } = this._reading;
     const { library, files, initialCfi, loadTextLibrary } = this._sources;
@@ -47,14 +47,14 @@ export class BookOpening extends ChangeNotifier {
       if (library.localOnly && !imported) {
         throw new StateError(language.tr('请从本机书架打开导入书籍', 'Open imported books from your bookshelf'));
       }
-      const [bytes, { cfi, fraction }] = await Promise.all([
-        book ? files.read('documents', book.relPath) : sampleBook(),
+      const [file, { cfi, fraction }] = await Promise.all([
+        book ? files.blob('documents', book.relPath) : sampleBook(),
         partingPlaceStored(library).then(() => startPlace(book, initialCfi, this._sources)),
         loadTextLibrary(),
       ]);
       if (!this._reading.isCurrent()) return;
       const fileName = book?.relPath.split('/').at(-1) ?? 'sample.epub';
-      await engine.open(bytes, bookKey, fileName, sourceLang, { initialCfi: cfi, initialFraction: fraction });
+      await engine.open(file, bookKey, fileName, sourceLang, { initialCfi: cfi, initialFraction: fraction });
     } catch (error) {
       if (!this._reading.isCurrent()) return;
       const reason = describeError(error);
