@@ -423,6 +423,10 @@ export class ReaderEngine {
     return this._session?.bookmarks.describe(cfi);
   }
 
+  bookmarkPageSnippet(cfi: string): string | undefined {
+    return this._session?.bookmarks.snippet(cfi);
+  }
+
   isCfiVisible(cfi: string): boolean {
     return this._session?.bookmarks.isVisible(cfi) ?? false;
   }

@@ -16,6 +16,7 @@ import { deviceControls } from './device/reader_device.ts';
 import { OpeningSpinner } from './opening_notices.tsx';
 import styles from './reader_page.module.css';
 import { type ReaderPageProps, ReaderPageState } from './reader_page_state.ts';
+import { ReaderInteractionLayer } from './selection/interaction_layer.tsx';
 
 interface ScreenProps {
   readonly screen: ReaderPageState;
@@ -63,11 +64,18 @@ function Layers({ screen, isReady }: ScreenProps & { readonly isReady: boolean }
 }
 
 function Text({ screen }: ScreenProps) {
-  const { engine, end, exit } = screen;
+  const { engine, end, exit, bars, bookmarks } = screen;
+  const barsShown = useSelected(bars, () => bars.shown);
+  const isCovered = useSelected(bars, () => bars.blocksPage);
+  const isBookmarked = useSelected(bookmarks, () => bookmarks.visible !== undefined);
   return (
     <ReaderView
       ref={end.view}
       engine={engine}
+      interactionLayer={ReaderInteractionLayer}
+      bookmarked={isBookmarked && !isCovered}
+      onToggleBookmark={barsShown ? undefined : bookmarks.togglePage}
+      onSelectionAction={screen.selectionActions.run}
       onExit={exit}
       onReachEnd={end.reach}
       endDetailPage={<EndDetailPage screen={screen} />}

@@ -3,6 +3,7 @@ import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { Endings } from '../../common/endings.ts';
 import type { ShelfBook } from '../../data/library/shelf_book.ts';
+import { ownBookmarkStore } from '../../data/notes/resolve_bookmark_store.ts';
 import { ReadingTimeTracker } from '../../data/reading/reading_time_tracker.ts';
 import { LocationsCache } from '../../engine/reader/caches/locations_cache.ts';
 import { WholeBookPagesCache } from '../../engine/reader/caches/whole_book_pages_cache.ts';
@@ -25,13 +26,18 @@ import { ContentsPages } from './contents_pages.ts';
 import { borrowDevice, type DeviceControls } from './device/reader_device.ts';
 import { EndOfBook } from './end_of_book.ts';
 import { feedEngine } from './engine_inputs.ts';
+import { BookActions } from './more/book_actions.ts';
 import { AnnotationMarks } from './notes/annotation_marks.ts';
+import { BookBookmarks } from './notes/book_bookmarks.ts';
+import { ContentsBookmarks } from './notes/contents_bookmarks.ts';
+import { showNewNoteSheet } from './notes/note_forms.tsx';
 import { OpenReading } from './open_reading.ts';
 import { skippedChapterText } from './opening_notices.tsx';
 import { PlaceKeeper } from './place_keeper.ts';
 import { ReadingOwner } from './reading_owner.ts';
 import { ReadingRecorder } from './reading_recorder.ts';
 import { ReadingSituation } from './reading_situation.ts';
+import { SelectionActions } from './selection/selection_actions.ts';
 
 export interface ReaderPageProps {
   /** None: the sample book. */
@@ -69,6 +75,10 @@ export class ReaderPageState extends ChangeNotifier {
   readonly speech: ReadAloud;
   readonly cards: CardHost;
   readonly marks: AnnotationMarks;
+  readonly selectionActions: SelectionActions;
+  readonly bookmarks: BookBookmarks;
+  readonly contentsBookmarks: ContentsBookmarks;
+  readonly bookActions: BookActions;
   readonly end: EndOfBook;
   readonly autoPage: AutoPageControl;
   /** They end in reverse, as soon as the screen begins to leave; its engine paints until it is gone. */
@@ -110,7 +120,18 @@ export class ReaderPageState extends ChangeNotifier {
     const translateRepository = duties.own(scope.makeTranslateRepository());
     const neighbours = { bars, dictionary, speech, recorder, moves: place.moves };
     this.cards = duties.own(new CardHost({ ...neighbours, reading, situation, translateRepository, services: scope }));
-    this.marks = new AnnotationMarks(reading, scope);
+    const marks = (this.marks = new AnnotationMarks(reading, scope));
+    this.selectionActions = new SelectionActions({
+      ...neighbours,
+      reading,
+      marks,
+      cards: this.cards,
+      services: scope,
+      showNoteSheet: (editor, language) => showNewNoteSheet(_context, editor, language),
+    });
+    this.bookmarks = duties.own(new BookBookmarks(reading, ownBookmarkStore(duties, reading.bookKey, scope)));
+    this.contentsBookmarks = duties.own(new ContentsBookmarks(engine, this.bookmarks, bars, place.moves));
+    this.bookActions = new BookActions(reading, scope.library);
     this.end = new EndOfBook(reading, situation, { ...scope, recorder, place, bars });
     this.autoPage = duties.own(new AutoPageControl(engine, situation, scope.readerSettings, () => this._uncoverText()));
   }
@@ -161,6 +182,7 @@ export class ReaderPageState extends ChangeNotifier {
       case 'ready':
         this.opening.onReady(event.title);
         void this.marks.refresh();
+        void this.bookmarks.refresh();
         return this.contents.refresh();
       case 'error':
         return this.opening.onError(event.message);

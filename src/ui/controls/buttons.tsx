@@ -1,4 +1,4 @@
-import type { CSSProperties, ReactNode } from 'react';
+import type { CSSProperties, ReactElement, ReactNode } from 'react';
 import styles from './buttons.module.css';
 import { Icon, type IconName } from './icons.tsx';
 
@@ -87,7 +87,7 @@ export function GrayActionButton({ icon, chevron = false, color, ...button }: Gr
 }
 
 export interface IconButtonProps {
-  readonly icon: IconName;
+  readonly icon: IconName | ReactElement;
   /** Said by screen readers and shown by a resting mouse. */
   readonly tooltip: string;
   /** What screen readers say instead. */
@@ -108,7 +108,7 @@ export function IconButton({ icon, tooltip, label = tooltip, size = 24, onTap, t
       data-testid={testId}
       onClick={onTap}
     >
-      <Icon name={icon} size={size} />
+      {typeof icon === 'string' ? <Icon name={icon} size={size} /> : icon}
     </button>
   );
 }

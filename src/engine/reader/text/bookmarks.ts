@@ -1,12 +1,17 @@
 import { Cfi } from '../../cfi/cfi.ts';
 import type { SectionLayout } from '../../layout/section_layout.ts';
+import { ReadingText } from '../../text/reading_text.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
 import type { OpenBook } from '../context/open_book.ts';
+import type { ReadingPlace } from '../context/reading_place.ts';
 import type { Navigation } from '../pages/navigation.ts';
 import { pageOfPlace } from '../place/layout_place.ts';
 import type { Sections } from '../place/sections.ts';
 import type { WholeBookCount } from '../tables/whole_book_count.ts';
 import type { VisibleText } from './visible_text.ts';
+
+/** More than a label takes, whatever the script. */
+const snippetLength = 400;
 
 export interface BookmarkDescription {
   /** Through the whole book, from 1; undefined until the pages are counted. */
@@ -45,9 +50,29 @@ export class Bookmarks {
   }
 
   isVisible(text: string): boolean {
+    const found = this._find(text);
+    return found !== undefined && this._text.shows(found.model.index, found.place);
+  }
+
+  /** The first text on view from a position on, as far as its paragraph goes. */
+  snippet(text: string): string | undefined {
+    const found = this._find(text);
+    if (!found) return undefined;
+    const { model, place } = found;
+    for (const { index: leaf, paragraph } of model.text.leaves.slice(place.leaf)) {
+      const offset = leaf === place.leaf ? place.offset : 0;
+      const range = { start: offset, end: offset + snippetLength };
+      const snippet = ReadingText.around(paragraph, range).slice(range).trim();
+      if (snippet !== '') return this._text.shows(model.index, { leaf, offset }) ? snippet : undefined;
+    }
+    return undefined;
+  }
+
+  /** Only in sections that are at hand. */
+  private _find(text: string): { readonly model: SectionModel; readonly place: ReadingPlace } | undefined {
     const cfi = Cfi.tryParse(text);
     const section = cfi && this._navigation.sectionOf(cfi);
     const model = section === undefined ? undefined : this._sections.model(section);
-    return model !== undefined && this._text.shows(model.index, this._sections.placeOf(model, cfi!));
+    return model && { model, place: this._sections.placeOf(model, cfi!) };
   }
 }

@@ -1,4 +1,6 @@
+import { BookshelfIcon } from '../../../ui/controls/bookshelf_icon.tsx';
 import { IconButton } from '../../../ui/controls/buttons.tsx';
+import { useNotifier, useSelected } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { showMoreSheet } from '../more/more_sheet.tsx';
 import type { ReaderPageState } from '../reader_page_state.ts';
@@ -11,6 +13,7 @@ export function TopBar({ screen }: { readonly screen: ReaderPageState }) {
     <header className={styles.bar} data-testid="chrome-top">
       <IconButton icon="back" tooltip={tr('返回', 'Back')} testId="chrome-back" onTap={screen.exit} />
       <div className={styles.space} />
+      {screen.reading.book && !screen.reading.imported && <ShelfButton screen={screen} />}
       <IconButton
         icon="translate"
         tooltip={tr('翻译与朗读', 'Translation & audio')}
@@ -24,5 +27,19 @@ export function TopBar({ screen }: { readonly screen: ReaderPageState }) {
         onTap={() => showMoreSheet(context, screen)}
       />
     </header>
+  );
+}
+
+function ShelfButton({ screen }: { readonly screen: ReaderPageState }) {
+  const { tr } = useViewContext();
+  const actions = useNotifier(screen.bookActions);
+  const onShelf = useSelected(screen.scope.library, () => actions.onShelf);
+  return (
+    <IconButton
+      icon={<BookshelfIcon style={onShelf ? 'added' : 'add'} />}
+      tooltip={onShelf ? tr('移出书架', 'Remove from bookshelf') : tr('加入书架', 'Add to bookshelf')}
+      testId="reader-add-shelf"
+      onTap={actions.isChangingShelf ? undefined : () => actions.toggleShelf()}
+    />
   );
 }

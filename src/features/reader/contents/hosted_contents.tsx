@@ -12,6 +12,7 @@ import { SearchPanel, TocPanel } from './toc_panel.tsx';
 export function HostedContents({ screen, theme }: ReaderChromeProps) {
   const { engine, place, closePanelAndGo } = screen;
   const { toc, pages } = useNotifier(screen.contents);
+  const bookmarks = useNotifier(screen.contentsBookmarks);
   const currentTocId = useSelected(place, () => place.tocIndex);
   const currentPage = useSelected(engine.pageRevision, () => engine.currentBookPage);
 
@@ -23,6 +24,10 @@ export function HostedContents({ screen, theme }: ReaderChromeProps) {
         currentTocId={currentTocId}
         currentPage={currentPage}
         onSelectEntry={({ href }) => closePanelAndGo(() => engine.goToHref(href))}
+        bookmarks={bookmarks.rows}
+        addedBookmarkId={bookmarks.addedId}
+        onToggleBookmark={bookmarks.canToggle ? bookmarks.toggle : undefined}
+        onOpenBookmark={({ cfi }) => screen.goToAnnotation(cfi)}
         search={screen.search}
         onSearchResult={({ cfi }) => closePanelAndGo(() => engine.goToSearchHit(cfi))}
       />

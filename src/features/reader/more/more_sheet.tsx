@@ -1,4 +1,6 @@
+import { showGroupDialog } from '../../../app/routes.tsx';
 import { BookDetail } from '../../../data/library/book_detail.ts';
+import { canShare } from '../../../platform/share.ts';
 import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
 import { useNotifier } from '../../../ui/use_notifier.ts';
 import { useViewContext, type ViewContext } from '../../../ui/view_context.ts';
@@ -35,7 +37,7 @@ interface HostedMoreProps {
 
 function HostedMore({ opener, screen, onTranslation }: HostedMoreProps) {
   const { route } = useViewContext();
-  const { scope, reading, bars } = screen;
+  const { scope, reading, bars, bookActions } = screen;
   const autoPage = useNotifier(screen.autoPage);
   const isReady = useNotifier(screen.situation.ready).value;
   // In the same step as the tap: browsers share, and show a keyboard, only then.
@@ -43,6 +45,12 @@ function HostedMore({ opener, screen, onTranslation }: HostedMoreProps) {
     route.close();
     act();
   };
+  const chooseList = () =>
+    showGroupDialog(opener, scope.library, {
+      allowUngroup: false,
+      title: opener.tr('添加到书单', 'Add to list'),
+      newGroupLabel: opener.tr('＋ 新建书单', '＋ New list'),
+    });
   return (
     <MorePanel
       book={{
@@ -59,6 +67,9 @@ function HostedMore({ opener, screen, onTranslation }: HostedMoreProps) {
       actions={{
         translation: closeAnd(onTranslation),
         auto: closeAnd(() => autoPage.toggle()),
+        bookmark: isReady ? closeAnd(() => screen.bookmarks.add()) : undefined,
+        'book-list': reading.book && closeAnd(() => bookActions.addToList(chooseList)),
+        share: reading.book && canShare() ? closeAnd(() => bookActions.share()) : undefined,
         search: isReady ? closeAnd(() => showBookSearch(opener, screen)) : undefined,
         notes: closeAnd(() => bars.togglePanel('notes')),
       }}

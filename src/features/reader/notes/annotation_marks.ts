@@ -17,6 +17,7 @@ export class AnnotationMarks {
   ) {}
 
   onExcerptSaved(cfi: string | undefined): void {
+    if (!this._reading.isCurrent()) return;
     if (cfi) this._pendingExcerptCfis.add(cfi);
     this._paint();
     void this.refresh();

@@ -1,11 +1,11 @@
 import type { AppScope } from '../../../app/app_scope.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { Endings } from '../../../common/endings.ts';
 import { sum } from '../../../common/sum.ts';
-import { HttpBookmarkStore } from '../../../data/notes/http_bookmark_store.ts';
-import { resolveBookmarkStore } from '../../../data/notes/resolve_bookmark_store.ts';
+import { ownBookmarkStore } from '../../../data/notes/resolve_bookmark_store.ts';
 import { ReadingTimeTracker } from '../../../data/reading/reading_time_tracker.ts';
-import { isCatalogueBook } from '../../../data/records/book_key.ts';
+import { listExcerpts } from '../../../data/vocab/book_excerpts.ts';
 import type { OpenReading } from '../open_reading.ts';
 
 /** How long a book has been read, and how much the reader has left in it; read once, when it is made. */
@@ -23,15 +23,14 @@ export class BookFigures extends ChangeNotifier {
 
   private async _count(reading: OpenReading, scope: AppScope): Promise<void> {
     const { bookKey } = reading;
-    const catalogueId = isCatalogueBook(bookKey) ? bookKey : undefined;
-    const bookmarks = resolveBookmarkStore(catalogueId, scope, scope.session);
+    const endings = new Endings();
     const lists: readonly Promise<readonly unknown[]>[] = [
-      bookmarks.list(bookKey),
-      catalogueId === undefined ? scope.excerpts.list(bookKey) : scope.vocabRepository.excerptsForBook(bookKey),
+      ownBookmarkStore(endings, bookKey, scope).list(bookKey),
+      listExcerpts(scope, bookKey),
       scope.notes.list(bookKey),
     ];
     const counts = await Promise.all(lists.map((list) => list.then(({ length }) => length, leaveOut)));
-    if (bookmarks instanceof HttpBookmarkStore) bookmarks.dispose();
+    endings.dispose();
     if (!reading.isCurrent()) return;
     this.notes = sum(counts);
     this.notifyListeners();
