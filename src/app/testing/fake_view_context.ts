@@ -1,9 +1,10 @@
 import { createElement, Fragment } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
+import { expect, vi } from 'vitest';
 import type { AppLanguage } from '../../common/app_language.ts';
 import { AppLanguageController } from '../../ui/app_language_controller.ts';
 import { AppPalette } from '../../ui/palette.ts';
-import type { ViewContext } from '../../ui/view_context.ts';
+import type { AppRoute, ViewContext } from '../../ui/view_context.ts';
 import { HistoryNavigator } from '../navigator.ts';
 import { FakeBrowser } from './fake_browser.ts';
 
@@ -36,6 +37,15 @@ export class FakeViewContext implements ViewContext {
   }
 
   readonly tr = (chinese: string, english: string): string => this.languageScope.tr(chinese, english);
+
+  /** Waits until the sheet or dialog of this name is the topmost, and gives it. */
+  layer(name: string): Promise<AppRoute> {
+    const onTop = () => {
+      expect(this.navigator.top.name).toBe(name);
+      return this.navigator.top;
+    };
+    return vi.waitFor(onTop, { timeout: 10_000, interval: 5 });
+  }
 
   /** The text of the toast on the screen; empty without one. */
   get toast(): string {

@@ -1,20 +1,12 @@
-import { readFileSync } from 'node:fs';
-import type { ReactElement } from 'react';
-import { onTestFinished, vi } from 'vitest';
-import { createService } from '../../../../service/create_service.ts';
+import { vi } from 'vitest';
+import type { createService } from '../../../../service/create_service.ts';
 import type { AppScope } from '../../../app/app_scope.ts';
 import type { AppEdition } from '../../../app/edition.ts';
+import { startServices } from '../../../app/testing/app_in_tests.ts';
 import { FakeViewContext } from '../../../app/testing/fake_view_context.ts';
 import { inspectBookImport } from '../../../data/import/inspect_book_import.ts';
 import type { ShelfBook } from '../../../data/library/shelf_book.ts';
-import { restored } from '../../../data/library/testing/library_in_tests.ts';
-import { builtInPolicyVersions } from '../../../data/settings/policy_versions.ts';
-import { PrivacyConsentController } from '../../../data/settings/privacy_consent_controller.ts';
 import { passTime, phone } from '../../../engine/reader/testing/reader_in_tests.ts';
-import { appLifecycle } from '../../../platform/app_lifecycle.ts';
-import { FakeDevice } from '../../../platform/testing/fake_device.ts';
-// oxlint-disable-next-line no-restricted-imports -- The services as the app wires them, not a copy that falls behind.
-import { OnlineRuntime } from '../../../start/online_runtime.ts';
 import { type ReaderPageProps, ReaderPageState } from '../reader_page_state.ts';
 import { loggingDevice } from './device_in_tests.ts';
 
@@ -40,28 +32,11 @@ export class ReadingApp {
 
   /** From here on the clock is made up: `passTime` moves it. */
   static async start(edition: AppEdition = 'reader'): Promise<ReadingApp> {
-    const service = createService();
-    vi.stubGlobal('fetch', async (request: Request | string) =>
-      // Only packaged files are asked for by their path.
-      typeof request === 'string' ? new Response(readFileSync(`.${request}`)) : service.fetch(request),
-    );
-    vi.stubGlobal('navigator', { userAgent: '' });
-    vi.stubGlobal('window', {});
-    const storage = new FakeDevice();
-    const consent = new PrivacyConsentController(storage.preferences, builtInPolicyVersions);
-    const runtime = await OnlineRuntime.start({ edition, storage, consent });
-    const { scope } = (runtime.view as ReactElement<{ scope: AppScope }>).props;
-    await Promise.all([scope.session.restore(), restored(scope.library)]);
+    const { scope, service } = await startServices(edition);
     const file = { bytes: new Blob([story]), fileName: 'Story.txt' };
     const entry = await scope.library.importFile({ ...file, preview: await inspectBookImport(file) });
     const app = new ReadingApp(scope, service, entry.toShelfBook());
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance'] });
-    onTestFinished(() => {
-      runtime.dispose();
-      appLifecycle.value = 'resumed';
-      vi.useRealTimers();
-      vi.unstubAllGlobals();
-    });
     return app;
   }
 
