@@ -10,23 +10,31 @@ export interface BoundedImage {
  * By its address it comes also from a host that lets no script fetch it, and that host is not told who asks.
  */
 export async function boundedCoverImage(source: Blob | string, bound: number): Promise<BoundedImage> {
+  // What an image element decodes stays in the browser's cache at its full size; a bitmap can be given back at once.
+  const whole = typeof source === 'string' ? undefined : await createImageBitmap(source).catch(() => undefined);
+  if (whole) return shrunk(whole, whole.width, whole.height, bound).finally(() => whole.close());
+
+  // Addresses and SVG need the element.
   const address = typeof source === 'string' ? source : URL.createObjectURL(source);
   try {
     const image = new Image();
     image.referrerPolicy = 'no-referrer';
     image.src = address;
     await image.decode();
-    const { naturalWidth: width, naturalHeight: height } = image;
-    const scale = Math.min(1, bound / Math.max(width, height));
-    const bitmap = await createImageBitmap(image, {
-      resizeWidth: Math.max(1, Math.round(width * scale)),
-      resizeHeight: Math.max(1, Math.round(height * scale)),
-      resizeQuality: 'medium',
-    });
-    return { bitmap, width, height };
+    return await shrunk(image, image.naturalWidth, image.naturalHeight, bound);
   } finally {
     if (address !== source) URL.revokeObjectURL(address);
   }
+}
+
+async function shrunk(whole: ImageBitmapSource, width: number, height: number, bound: number): Promise<BoundedImage> {
+  const scale = Math.min(1, bound / Math.max(width, height));
+  const bitmap = await createImageBitmap(whole, {
+    resizeWidth: Math.max(1, Math.round(width * scale)),
+    resizeHeight: Math.max(1, Math.round(height * scale)),
+    resizeQuality: 'medium',
+  });
+  return { bitmap, width, height };
 }
 
 const decodeBounds = [128, 256, 384, 512, 768, 1024];

@@ -87,14 +87,18 @@ interface BitmapCanvasProps {
 export function BitmapCanvas({ bitmap, label, testId }: BitmapCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useLayoutEffect(() => {
-    canvas.current!.getContext('2d')!.drawImage(bitmap, 0, 0);
+    const element = canvas.current!;
+    // Its owner may have closed it by now, and then loads another.
+    if (bitmap.width === 0) return;
+    [element.width, element.height] = [bitmap.width, bitmap.height];
+    element.getContext('2d')!.drawImage(bitmap, 0, 0);
+    // Left to the collector, the pixels of hundreds of covers would pile up during one scroll.
+    return () => void (element.width = element.height = 0);
   }, [bitmap]);
   return (
     <canvas
       ref={canvas}
       className={styles.picture}
-      width={bitmap.width}
-      height={bitmap.height}
       role={label === undefined ? 'presentation' : 'img'}
       aria-label={label}
       data-testid={testId}

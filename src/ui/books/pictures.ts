@@ -5,8 +5,12 @@ import { boundedCoverImage, type BoundedImage } from './bounded_cover_image.ts';
 
 /** Names a file under the documents folder. */
 export const localPrefix = 'local:';
-/** About 60 covers of a phone's shelf. */
-const memoryBudget = 32 * 2 ** 20;
+/** Two or three screens of a phone’s shelf. */
+const memoryBudget = 20 * 2 ** 20;
+/** Whoever has just been given a picture copies it onto a canvas within this time. */
+const timeToDraw = 300;
+
+type CoverHeaders = () => Promise<Record<string, string>>;
 
 const byteCount = ({ bitmap }: BoundedImage) => bitmap.width * bitmap.height * 4;
 
@@ -25,18 +29,25 @@ export class Pictures {
     return this._decoded.get(`${bound} ${address}`);
   }
 
-  async load(address: string, bound: number, headers?: () => Promise<Record<string, string>>): Promise<BoundedImage> {
+  async load(address: string, bound: number, headers?: CoverHeaders): Promise<BoundedImage> {
     const key = `${bound} ${address}`;
+    return this._keep(key, this._decoded.get(key) ?? (await this._decode(address, bound, headers)));
+  }
+
+  private async _decode(address: string, bound: number, headers?: CoverHeaders): Promise<BoundedImage> {
     const source = address.startsWith(localPrefix)
       ? await this._files.blob('documents', address.slice(localPrefix.length))
       : await this.imageCache.load(address, headers);
-    const image = await boundedCoverImage(source, bound);
-    if (!this._decoded.has(key)) {
-      this._decoded.set(key, image);
-      this._bytes += byteCount(image);
-      this._dropOldest();
-    }
-    return image;
+    return boundedCoverImage(source, bound);
+  }
+
+  /** What was asked for last is dropped last. */
+  private _keep(key: string, image: BoundedImage): BoundedImage {
+    const kept = this._decoded.get(key) ?? image;
+    if (!this._decoded.delete(key)) this._bytes += byteCount(kept);
+    this._decoded.set(key, kept);
+    this._dropOldest();
+    return kept;
   }
 
   private _dropOldest(): void {
@@ -44,6 +55,7 @@ export class Pictures {
       if (this._bytes <= memoryBudget) return;
       this._decoded.delete(key);
       this._bytes -= byteCount(image);
+      setTimeout(() => image.bitmap.close(), timeToDraw);
     }
   }
 }
