@@ -14,7 +14,8 @@ async function expectNothingCut(page: Page): Promise<void> {
     return texts
       .filter((element) => {
         const { left, right } = element.getBoundingClientRect();
-        return left < 0 || right > innerWidth || element.scrollWidth > element.clientWidth + 1;
+        const scrollsIn = getComputedStyle(element.parentElement!).overflowX === 'auto';
+        return (!scrollsIn && (left < 0 || right > innerWidth)) || element.scrollWidth > element.clientWidth + 1;
       })
       .filter((element) => getComputedStyle(element).display !== 'inline')
       .map((element) => element.textContent);

@@ -30,6 +30,11 @@ async function handOver(page: Page, files: Readonly<Record<string, string>>): Pr
 test('books are pinned, sorted and grouped, and Back ends a selection', async ({ page }) => {
   await startApp(page);
   await fillShelf(page, 4);
+  // A swipe along the sorts sinks a little, and must not become a pull.
+  const { y } = (await page.getByTestId('shelf-sort-title').boundingBox())!;
+  await (await Finger.on(page)).drag({ x: 360, y: y + 15 }, { x: 40, y: y + 23 });
+  await expect(page.getByTestId('shelf-sort-added')).toBeInViewport({ ratio: 0.9 });
+
   await longPress(page, 3);
   await expect(book(page, 3)).toHaveAttribute('aria-pressed', 'true');
   await expect(page.getByTestId('tab-read')).toBeHidden();

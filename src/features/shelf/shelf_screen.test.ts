@@ -157,7 +157,7 @@ test('a book is shared with its description; a device that can’t share says so
   selection.select(['srv_101']);
   await actions.share();
   expect(context.toast).toBe('Sharing is not available on this device.');
-  const share = vi.fn(async (_: ShareData) => {});
+  const share = vi.fn<(data: ShareData) => void>();
   vi.stubGlobal('navigator', { share });
   selection.select(['srv_101']);
   await actions.share();
