@@ -1,7 +1,7 @@
 import { type FocusEvent, type ReactNode, Suspense, useEffect, useMemo, useRef } from 'react';
 import type { Overlay } from '../ui/layers/overlay.ts';
 import { useNotifier } from '../ui/use_notifier.ts';
-import { CoveredContext, RouteContext } from '../ui/view_context.ts';
+import { BuriedContext, CoveredContext, RouteContext } from '../ui/view_context.ts';
 import type { HistoryNavigator, StackedRoute } from './navigator.ts';
 import styles from './navigator_view.module.css';
 import { DrawingFailures } from './start_failed.tsx';
@@ -25,11 +25,11 @@ export function NavigatorView({ navigator, children }: { navigator: HistoryNavig
     return () => window.removeEventListener('keydown', onKeyDown);
   }, [navigator]);
 
-  const highestPage = routes.findLastIndex((route) => !route.over && !route.closing);
+  const pagesOver = (index: number) => routes.slice(index + 1).filter((route) => !route.over && !route.closing).length;
   return (
     <div className={styles.stack}>
       {routes.map((route, index) => (
-        <RouteView key={route.id} route={route} top={route.isTop} closing={route.closing} covered={index < highestPage}>
+        <RouteView key={route.id} route={route} top={route.isTop} closing={route.closing} depth={pagesOver(index)}>
           {route.isFirst ? children : undefined}
         </RouteView>
       ))}
@@ -42,11 +42,13 @@ interface RouteViewProps {
   readonly route: StackedRoute;
   readonly top: boolean;
   readonly closing: boolean;
-  readonly covered: boolean;
+  /** How many pages lie over it. */
+  readonly depth: number;
   readonly children: ReactNode;
 }
 
-function RouteView({ route, top, closing, covered, children }: RouteViewProps) {
+function RouteView({ route, top, closing, depth, children }: RouteViewProps) {
+  const covered = depth > 0;
   const frame = useRef<HTMLElement>(null);
   const lastFocus = useRef<HTMLElement>(undefined);
   // Made once: what a page shows later it takes from its own state, not from new arguments.
@@ -78,9 +80,11 @@ function RouteView({ route, top, closing, covered, children }: RouteViewProps) {
     >
       <RouteContext value={route}>
         <CoveredContext value={covered}>
-          <DrawingFailures>
-            <Suspense>{children ?? content}</Suspense>
-          </DrawingFailures>
+          <BuriedContext value={depth > 1}>
+            <DrawingFailures>
+              <Suspense>{children ?? content}</Suspense>
+            </DrawingFailures>
+          </BuriedContext>
         </CoveredContext>
       </RouteContext>
     </section>

@@ -25,3 +25,26 @@ test('a picture is fetched once, kept for later runs, and only when it is one', 
   await later.clear();
   expect(await later.byteCount()).toBe(0);
 });
+
+test('beyond its limit it gives up what an earlier run left, then what has been unused longest', async () => {
+  const files = new MemoryFiles();
+  const online = async () => new Response('12345', { headers: { 'content-type': 'image/png' } });
+  const show = async (cache: ImageCache, names: string) => {
+    for (const name of names) await cache.load(name);
+  };
+  await show(new ImageCache(files, online), 'ab');
+  const cache = new ImageCache(files, online, 15);
+  await show(cache, 'cadeaf');
+
+  await expect.poll(() => cache.byteCount()).toBe(15);
+  const offline = new ImageCache(files, () => Promise.reject(new TypeError('No network')));
+  const outcomes = await Promise.allSettled([...'abcdef'].map((name) => offline.load(name)));
+  expect([...'abcdef'].filter((_, i) => outcomes[i]!.status === 'fulfilled')).toEqual(['a', 'e', 'f']);
+});
+
+test('a kept SVG comes back with its type, without which no browser draws it', async () => {
+  const files = new MemoryFiles();
+  const online = async () => new Response('\n<svg/>', { headers: { 'content-type': 'image/svg+xml' } });
+  await new ImageCache(files, online).load('cover');
+  expect((await new ImageCache(files, online).load('cover')).type).toBe('image/svg+xml');
+});

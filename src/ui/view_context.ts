@@ -74,6 +74,8 @@ export interface ViewContext extends LanguageContext {
 export const NavigatorContext = createContext<AppNavigator | undefined>(undefined);
 export const RouteContext = createContext<AppRoute | undefined>(undefined);
 export const CoveredContext = createContext(false);
+/** Two pages or more lie over it, so that no single step back shows it. */
+export const BuriedContext = createContext(false);
 export const PaletteContext = createContext<ValueNotifier<AppColors> | undefined>(undefined);
 /** Filled by the app's scope of services. */
 export const ScopeContext = createContext<object | undefined>(undefined);

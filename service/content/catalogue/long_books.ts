@@ -50,7 +50,7 @@ export function longBooks(): readonly SampleBook[] {
         description:
           '达达尼昂初到巴黎，一天约下三场决斗。\nD’Artagnan comes to Paris and has three duels on his first day.',
       },
-      chaptersOf(text('trois-mousquetaires.fr.txt'), 'Les trois mousquetaires', /^(CHAPITRE |CONCLUSION$|ÉPILOGUE$)/),
+      chaptersOf(text('trois-mousquetaires.fr.txt'), 'Les trois mousquetaires', /^(CHAPITRE |ÉPILOGUE$)/),
     ),
   ];
 }

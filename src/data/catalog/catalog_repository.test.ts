@@ -34,6 +34,8 @@ test.each<[(repository: HttpCatalogRepository) => Promise<unknown>, string]>([
   [(r) => r.ranking('hot', 'en', 50), 'GET rankings/hot?lang=en&page=1&size=50'],
   [(r) => r.rankings('en'), 'GET rankings?lang=en'],
   [(r) => r.search({ q: '爱 玛', page: 1 }), 'GET search?q=%E7%88%B1+%E7%8E%9B&page=1&size=20'],
+  [(r) => r.suggest('en', 'sn'), 'GET search/suggest?q=sn&lang=en'],
+  [(r) => r.searchClick('7', 'sn'), 'POST search/click {"q":"sn","book_id":"7"}'],
   [(r) => r.createGroup('Next', ''), 'POST shelf/groups {"name":"Next"}'],
   [(r) => r.updateGroup('g', 'Later'), 'PATCH shelf/groups/g {"name":"Later"}'],
 ])('%s', async (call, expected) => {

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { catalogLanguageName } from '../../data/catalog/catalogue_labels.ts';
 import type { DiscoverLang } from '../../data/catalog/catalogue_models.ts';
 import { useViewContext } from '../../ui/view_context.ts';
+import { bringIntoSight } from './bring_into_sight.ts';
 import styles from './catalog.module.css';
 
 export interface DiscoverLangBarProps {
@@ -24,6 +25,7 @@ export function DiscoverLangBar({ languages, selected, onSelect, showAll = false
           chips.map(({ code, label }) => (
             <button
               key={code}
+              ref={code === selected ? bringIntoSight : undefined}
               type="button"
               aria-pressed={code === (selected || 'all')}
               data-testid={`home-lang-${code}`}

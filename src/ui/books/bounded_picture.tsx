@@ -1,6 +1,7 @@
 import { type ReactNode, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { useInSight } from '../lists/use_in_sight.ts';
+import { BuriedContext } from '../view_context.ts';
 import { type BoundedImage, coverDecodeBound } from './bounded_cover_image.ts';
 import styles from './bounded_picture.module.css';
 import { localPrefix, PicturesContext } from './pictures.ts';
@@ -12,7 +13,8 @@ import { localPrefix, PicturesContext } from './pictures.ts';
 export function CoverImageSizeBuilder({ children }: { readonly children: (bound: number) => ReactNode }) {
   const frame = useRef<HTMLDivElement>(null);
   const [bound, setBound] = useState(0);
-  const inSight = useInSight(frame);
+  const buried = use(BuriedContext);
+  const inSight = useInSight(frame) && !buried;
   useLayoutEffect(() => {
     if (!inSight) return;
     const element = frame.current!;

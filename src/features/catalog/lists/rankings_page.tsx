@@ -4,6 +4,7 @@ import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { WideBody } from '../../../ui/pages/wide_body.tsx';
 import { useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
+import { bringIntoSight } from '../bring_into_sight.ts';
 import { DiscoverBookRow } from '../discover_book_row.tsx';
 import { DiscoverLangBar } from '../discover_lang_bar.tsx';
 import { NothingYet } from '../nothing_yet.tsx';
@@ -64,10 +65,4 @@ export function RankingsPage({ lang, rankingKey }: RankingsPageProps) {
       <ListEnd list={list} />
     </PageScaffold>
   );
-}
-
-/** Not `scrollIntoView`, which would also shift the page while it slides in. */
-function bringIntoSight(tab: HTMLElement | null): void {
-  const row = tab?.parentElement;
-  if (tab && row) row.scrollLeft = tab.offsetLeft - (row.clientWidth - tab.offsetWidth) / 2;
 }

@@ -1,0 +1,102 @@
+import type { Page, Route } from '@playwright/test';
+import { expect, test } from '../testing.ts';
+import { call, reply, startCatalog } from './catalog.ts';
+
+const top = (page: Page) => page.locator('[data-route]:not([inert])');
+const tap = (page: Page, key: string) => top(page).getByTestId(key).click();
+const rows = (page: Page) => top(page).getByTestId(/^book-row/);
+
+test.beforeEach(async ({ page }) => {
+  await startCatalog(page);
+  await tap(page, 'search-bar-store');
+});
+
+test('each list shows a late reply, tries again after a lost one, and ends with an empty one', async ({ page }) => {
+  const lists = [
+    { entry: 'category', name: 'categories', item: /^category-/ },
+    { entry: 'level', name: 'books', item: /^book-row/ },
+    { entry: 'ranking', name: 'rankings/hot', item: /^book-row/ },
+    { entry: 'collection', name: 'collections', item: /^collection-/ },
+    { entry: 'author', name: 'authors', item: /^author-/ },
+  ];
+  for (const { entry, name, item } of lists) {
+    const [items, skeleton] = [top(page).getByTestId(item), top(page).getByRole('progressbar')];
+    await page.route(call(name), (route) => route.abort(), { times: 1 });
+    await tap(page, `store-entry-${entry}`);
+    await expect(top(page).getByTestId('error-retry')).toBeVisible();
+
+    const held = new Promise<Route>((resolve) => void page.route(call(name), resolve, { times: 1 }));
+    await tap(page, 'error-retry');
+    const late = await held;
+    await expect(skeleton).toBeVisible();
+    await late.continue();
+    await expect(items.first()).toBeVisible();
+    await tap(page, 'page-back');
+
+    await page.route(call(name), (route) => route.fulfill(reply({ list: [], total: 99 })), { times: 1 });
+    const answered = page.waitForResponse((response) => call(name)(new URL(response.url())));
+    await tap(page, `store-entry-${entry}`);
+    await answered;
+    await expect(skeleton.or(items).or(top(page).getByRole('alert'))).toHaveCount(0);
+    await tap(page, 'page-back');
+  }
+});
+
+test('books are narrowed by chips and filters, which can all be taken back', async ({ page }) => {
+  await tap(page, 'home-lang-all');
+  await tap(page, 'store-entry-new');
+  await expect(rows(page)).toHaveCount(20);
+  await rows(page).last().scrollIntoViewIfNeeded();
+  await expect(rows(page)).toHaveCount(36);
+
+  const choose = async (filter: string, value: string) => {
+    await tap(page, `filter-${filter}`);
+    await tap(page, `filter-option-${filter}-${value}`);
+  };
+  await choose('lang', 'fr');
+  await expect(rows(page)).toHaveCount(4);
+  await choose('lang', 'de');
+  await choose('category', 'mystery');
+  await expect(rows(page)).toHaveText([/Der Junge/]);
+  await choose('words', 'l');
+  await page.getByRole('button', { name: 'Clear filters' }).click();
+  await expect(rows(page).first()).toBeInViewport();
+  await expect(page.getByTestId('filter-lang')).toHaveText('Language');
+
+  await tap(page, 'filter-level');
+  await page.goBack();
+  await expect(page.getByTestId('filter-scrim')).toBeHidden();
+  await tap(page, 'page-back');
+  await tap(page, 'store-category-fable');
+  await expect(top(page).getByRole('heading')).toHaveText("Children's Literature");
+  await expect(rows(page)).toHaveCount(7);
+  await tap(page, 'browse-chip-all');
+  await expect(rows(page)).toHaveCount(20);
+});
+
+test('authors beyond the first page come though nothing scrolls', async ({ page }) => {
+  await page.setViewportSize({ width: 430, height: 932 });
+  await page.route(call('authors'), (route) => {
+    const from = (Number(new URL(route.request().url()).searchParams.get('page')) - 1) * 21;
+    const list = Array.from({ length: from === 0 ? 21 : 4 }, (_, i) => ({ id: from + i + 1, name: 'A', works: 1 }));
+    return route.fulfill(reply({ list, total: 25 }));
+  });
+  await tap(page, 'store-entry-author');
+  await expect(top(page).getByTestId(/^author-/)).toHaveCount(25);
+});
+
+test('a book list shows its notes, an author all works; both try again after a failure', async ({ page }) => {
+  await page.route(call('collections/first-books'), (route) => route.abort(), { times: 1 });
+  await tap(page, 'collection-first-books');
+  await tap(page, 'error-retry');
+  await expect(rows(page)).toHaveCount(4);
+  await expect(page.getByText('最短的一本，从它开始。')).toBeVisible();
+  await tap(page, 'page-back');
+
+  await page.route(call('authors/aesop'), (route) => route.fulfill(reply({ books: [] })), { times: 1 });
+  await tap(page, 'store-entry-author');
+  await tap(page, 'author-aesop');
+  await tap(page, 'error-retry');
+  await tap(page, 'author-all-works');
+  await expect(page.locator('[data-route="/author-works"]').getByTestId(/^book-row/)).toHaveCount(4);
+});
