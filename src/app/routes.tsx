@@ -90,6 +90,26 @@ export function openAuthorWorks(
   return openCatalogPage(context, '/author-works', <BrowsePage query={{ title: name, lang, author }} />);
 }
 
+const BookDetailPage = lazyPage(
+  async () => (await import('../features/catalog/book/book_detail_page.tsx')).BookDetailPage,
+);
+const SearchPage = lazyPage(async () => (await import('../features/catalog/search/search_page.tsx')).SearchPage);
+export const rateBook = lazyCall(async () => (await import('../features/catalog/book/rate_book.ts')).rateBook);
+export const showRatingPrompt = lazyCall(
+  async () => (await import('../features/catalog/book/rating_controls.tsx')).showRatingPrompt,
+);
+
+/** By the catalogue's id, or by an imported book's own. */
+export function openBookDetail(context: ViewContext, bookId: string): Promise<void> {
+  return openCatalogPage(context, `/book/${bookId}`, <BookDetailPage bookId={bookId} />);
+}
+
+/** Without a catalogue, books are searched for on the outside sites. */
+export function openSearch(context: ViewContext): Promise<void> {
+  if (AppScope.of(context).edition === 'reader') return openFindBooks(context);
+  return context.navigator.push('/search', () => <SearchPage />);
+}
+
 const FindBooksPage = lazyPage(
   async () => (await import('../features/guide/find_books/find_books_page.tsx')).FindBooksPage,
 );

@@ -3,6 +3,9 @@ import type { JsonObject } from '../../common/json_values.ts';
 import { asInt, asObject, objectsOf, readOptionalText, readText, textForm } from '../../common/json_values.ts';
 import { BookSummary } from '../book_summary.ts';
 
+/** The share of a book that must be read before it can be rated. */
+export const ratingFrom = 0.3;
+
 /** One catalogue book with all that the service tells about it. */
 export class BookDetail {
   readonly book: BookSummary = new BookSummary({});

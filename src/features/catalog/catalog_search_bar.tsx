@@ -1,4 +1,4 @@
-import { openStore } from '../../app/routes.tsx';
+import { openSearch, openStore } from '../../app/routes.tsx';
 import { VunaSearchBar } from '../../ui/forms/vuna_search_bar.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './catalog.module.css';
@@ -14,7 +14,7 @@ export function CatalogSearchBar({ keywords, showCatalog = false }: CatalogSearc
     <div className={styles.search}>
       <VunaSearchBar
         hints={keywords.length > 0 ? keywords : [context.tr('搜索书名、作者', 'Search books or authors')]}
-        onTap={() => {}}
+        onTap={() => void openSearch(context)}
         showCatalog={showCatalog}
         onCatalog={() => void openStore(context)}
       />

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { openBookDetail } from '../../app/routes.tsx';
 import type { BookSummary } from '../../data/book_summary.ts';
 import { bookStatusLine } from '../../data/catalog/catalogue_labels.ts';
 import { BookListRow } from '../../ui/books/book_list_row.tsx';
@@ -13,10 +14,11 @@ export interface DiscoverBookRowProps {
   readonly note?: string;
   /** In place of opening the book's page. */
   readonly onTap?: (book: BookSummary) => void;
+  readonly testId?: string;
 }
 
 /** A catalogue book in a list. A further page doesn't draw the rows before it again. */
-export const DiscoverBookRow = memo(function DiscoverBookRow({ book, note, onTap }: DiscoverBookRowProps) {
+export const DiscoverBookRow = memo(function DiscoverBookRow({ book, note, onTap, testId }: DiscoverBookRowProps) {
   const context = useViewContext();
   const status = bookStatusLine(book, { english: context.isEnglish });
   return (
@@ -28,8 +30,8 @@ export const DiscoverBookRow = memo(function DiscoverBookRow({ book, note, onTap
         author={book.author}
         status={<RatingLine rate={book.recommendRate} badge={book.ratingBadge} text={status} />}
         readerCount={book.readerCount}
-        onTap={() => onTap?.(book)}
-        testId={`book-row-${book.id}`}
+        onTap={() => (onTap ? onTap(book) : void openBookDetail(context, book.id))}
+        testId={testId ?? `book-row-${book.id}`}
       />
       {note && <p className={styles.note}>{note}</p>}
     </div>

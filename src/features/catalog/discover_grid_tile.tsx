@@ -1,4 +1,5 @@
 import { AppScope } from '../../app/app_scope.ts';
+import { openBookDetail } from '../../app/routes.tsx';
 import type { BookSummary } from '../../data/book_summary.ts';
 import { bookStatusLine } from '../../data/catalog/catalogue_labels.ts';
 import { BookGridTile } from '../../ui/books/book_grid_tile.tsx';
@@ -14,6 +15,7 @@ export function DiscoverGridTile({ book }: { readonly book: BookSummary }) {
       status={bookStatusLine(book, { english: context.isEnglish })}
       coverUrl={book.coverUrl}
       resolver={AppScope.of(context).bookRepository.resolveUrl}
+      onTap={() => void openBookDetail(context, book.id)}
       testId={`book-tile-${book.id}`}
     />
   );

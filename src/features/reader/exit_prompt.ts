@@ -1,3 +1,5 @@
+import { ratingFrom } from '../../data/library/book_detail.ts';
+
 export interface ReaderExitInput {
   readonly imported: boolean;
   /** Of the book, at the moment of leaving. */
@@ -16,5 +18,5 @@ export function decideReaderExitPrompt({
   rating,
   ratingPrompted,
 }: ReaderExitInput): ReaderExitPrompt {
-  return !imported && fraction >= 0.3 && !rating && !ratingPrompted ? 'rate' : 'none';
+  return !imported && fraction >= ratingFrom && !rating && !ratingPrompted ? 'rate' : 'none';
 }

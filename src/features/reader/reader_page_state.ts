@@ -34,6 +34,7 @@ import { showNewNoteSheet } from './notes/note_forms.tsx';
 import { OpenReading } from './open_reading.ts';
 import { skippedChapterText } from './opening_notices.tsx';
 import { PlaceKeeper } from './place_keeper.ts';
+import { ReaderRating } from './reader_rating.ts';
 import { ReadingOwner } from './reading_owner.ts';
 import { ReadingRecorder } from './reading_recorder.ts';
 import { ReadingSituation } from './reading_situation.ts';
@@ -80,6 +81,7 @@ export class ReaderPageState extends ChangeNotifier {
   readonly contentsBookmarks: ContentsBookmarks;
   readonly bookActions: BookActions;
   readonly end: EndOfBook;
+  readonly rating: ReaderRating;
   readonly autoPage: AutoPageControl;
   /** They end in reverse, as soon as the screen begins to leave; its engine paints until it is gone. */
   private readonly _duties = new Endings();
@@ -133,6 +135,7 @@ export class ReaderPageState extends ChangeNotifier {
     this.contentsBookmarks = duties.own(new ContentsBookmarks(engine, this.bookmarks, bars, place.moves));
     this.bookActions = new BookActions(reading, scope.library);
     this.end = new EndOfBook(reading, situation, { ...scope, recorder, place, bars });
+    this.rating = new ReaderRating(_context, reading, place, scope.promptStore);
     this.autoPage = duties.own(new AutoPageControl(engine, situation, scope.readerSettings, () => this._uncoverText()));
   }
 
@@ -157,7 +160,7 @@ export class ReaderPageState extends ChangeNotifier {
   }
 
   /** Leaves the book. */
-  readonly exit = (): void => this._context.route.close();
+  readonly exit = (): void => void this.rating.exit();
 
   /** A jump that was chosen in a panel. */
   readonly closePanelAndGo = (go: () => Promise<unknown>): void => {

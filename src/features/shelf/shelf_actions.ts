@@ -1,5 +1,5 @@
 import { AppScope } from '../../app/app_scope.ts';
-import { confirmImportedRemove, showGroupDialog } from '../../app/routes.tsx';
+import { confirmImportedRemove, openBookDetail, showGroupDialog } from '../../app/routes.tsx';
 import { shelfDownloadErrorText, shelfOperationErrorText } from '../../app/shelf_error_texts.ts';
 import { ValueNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
@@ -83,6 +83,12 @@ export class ShelfActions {
         imported.length > 0 ? tr('已删除导入书', 'Imported books deleted') : tr('已移出书架', 'Removed from bookshelf'),
       );
     });
+
+  readonly showDetail = (): void => {
+    const { id, bookId } = this._contents.selectedBooks[0]!;
+    this._contents.selection.end();
+    void openBookDetail(this._context, bookId ?? id);
+  };
 
   readonly share = async (): Promise<void> => {
     const book = this._contents.selectedBooks[0]!;

@@ -1,9 +1,10 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { AppScope } from '../../app/app_scope.ts';
-import { openFindBooks } from '../../app/routes.tsx';
+import { openSearch, openStore } from '../../app/routes.tsx';
 import { StorageNotice } from '../../app/storage_notice.tsx';
 import { groupConflictText } from '../../data/library/shelf_texts.ts';
 import { VunaSearchBar } from '../../ui/forms/vuna_search_bar.tsx';
+import { showChoiceSheet } from '../../ui/layers/choice_sheet.tsx';
 import { EmptyState } from '../../ui/pages/empty_state.tsx';
 import { PageScaffold } from '../../ui/pages/page_scaffold.tsx';
 import { Skeleton } from '../../ui/pages/skeleton.tsx';
@@ -43,7 +44,19 @@ export function ShelfPage({ active, onSelectingChanged }: ShelfPageProps) {
     setImporting(false);
     if (book) screen.open(book);
   };
-  const findBooks = () => void openFindBooks(context);
+  const search = () => void openSearch(context);
+  const browse = () => void openStore(context);
+  const add = async () => {
+    const source = await showChoiceSheet(context, {
+      title: tr('添加', 'Add'),
+      options: [
+        { value: 'store', label: tr('去书城找书', 'Browse the catalog') },
+        { value: 'import', label: tr('导入本地书籍', 'Import a local book') },
+      ],
+    });
+    if (source === 'store') browse();
+    else if (source === 'import') await importBook();
+  };
 
   return (
     <PageScaffold onRefresh={refresh} bottomBar={selecting && <ShelfActionBar screen={screen} />} testId="shelf">
@@ -55,7 +68,9 @@ export function ShelfPage({ active, onSelectingChanged }: ShelfPageProps) {
               ? tr('搜索书名、作者', 'Search books or authors')
               : tr('找书：书名、作者', 'Find books by title or author'),
           ]}
-          onTap={findBooks}
+          onTap={search}
+          showCatalog={isCatalogue}
+          onCatalog={browse}
         />
       </div>
       {selecting ? (
@@ -64,7 +79,7 @@ export function ShelfPage({ active, onSelectingChanged }: ShelfPageProps) {
         <ShelfTitleRow
           title={isCatalogue ? tr('书架', 'Bookshelf') : tr('阅读', 'Read')}
           addLabel={isCatalogue ? tr('添加', 'Add') : tr('导入', 'Import')}
-          onAdd={importBook}
+          onAdd={isCatalogue ? add : importBook}
           onSelect={count > 0 ? () => selection.select() : undefined}
           busy={importing}
           inert={!isRestored}
@@ -77,8 +92,8 @@ export function ShelfPage({ active, onSelectingChanged }: ShelfPageProps) {
           <EmptyState
             title={tr('读原著，也读懂原著', 'Read originals with confidence')}
             message={tr('从一本适合你的书开始', 'Start with a book that suits you')}
-            actionLabel={tr('去找书', 'Find a book')}
-            onAction={findBooks}
+            actionLabel={isCatalogue ? tr('去书城', 'Browse the catalog') : tr('去找书', 'Find a book')}
+            onAction={isCatalogue ? browse : search}
             secondaryLabel={tr('导入书籍', 'Import a book')}
             onSecondary={importing ? undefined : importBook}
             secondaryFilled

@@ -13,6 +13,10 @@ export function ratingLabel({ tr }: LanguageContext, kind: string): string {
   return kind === 'poor' ? tr('不行', 'Poor') : kind;
 }
 
+export function ratingHint({ tr }: LanguageContext): string {
+  return tr('读到 30% 后可以评价', 'You can rate this book after reading 30%.');
+}
+
 export interface RatingChoiceRowProps {
   readonly selected?: string | undefined;
   readonly enabled?: boolean;

@@ -10,6 +10,18 @@ export function defaultSearchHint({ tr }: LanguageContext): string {
   return tr('搜索书名、作者', 'Search books and authors');
 }
 
+/** One of the hints after the other. */
+export function useRotatingHint(hints: readonly string[]): string | undefined {
+  const [turn, setTurn] = useState(0);
+  const rotates = hints.length > 1;
+  useEffect(() => {
+    if (!rotates) return;
+    const timer = setInterval(() => setTurn((last) => last + 1), hintInterval);
+    return () => clearInterval(timer);
+  }, [rotates]);
+  return hints[turn % hints.length];
+}
+
 export interface VunaSearchBarProps {
   /** Shown in turn. */
   readonly hints?: readonly string[];
@@ -28,15 +40,7 @@ export function VunaSearchBar({
   testId = 'search-bar',
 }: VunaSearchBarProps) {
   const context = useViewContext();
-  const [turn, setTurn] = useState(0);
-  const rotates = hints.length > 1;
-  useEffect(() => {
-    if (!rotates) return;
-    const timer = setInterval(() => setTurn((last) => last + 1), hintInterval);
-    return () => clearInterval(timer);
-  }, [rotates]);
-
-  const hint = hints[turn % Math.max(1, hints.length)] ?? defaultSearchHint(context);
+  const hint = useRotatingHint(hints) ?? defaultSearchHint(context);
   return (
     <div className={styles.bar}>
       <button type="button" className={styles.open} data-testid={testId} onClick={onTap}>

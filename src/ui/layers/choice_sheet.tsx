@@ -12,27 +12,27 @@ export interface Choice<T> {
 export interface ChoiceSheetOptions<T> {
   readonly title: string;
   readonly options: readonly Choice<T>[];
-  readonly selected: T | undefined;
+  /** Left out where the options are things to do, of which none is ever the present one. */
+  readonly selected?: T | undefined;
   readonly key?: string;
 }
 
 /** Resolves with the option that was tapped, also the present one; undefined when the sheet was dismissed. */
-export function showChoiceSheet<T>(
-  context: LayerOpener,
-  { title, options, selected, key = 'choice-sheet' }: ChoiceSheetOptions<T>,
-): Promise<T | undefined> {
+export function showChoiceSheet<T>(context: LayerOpener, sheet: ChoiceSheetOptions<T>): Promise<T | undefined> {
+  const { title, options, selected, key = 'choice-sheet' } = sheet;
+  const isSetting = 'selected' in sheet;
   return showVunaPanelSheet<T>(
     context,
     ({ route }) => (
       <>
         <h2 className={styles.title}>{title}</h2>
-        <div className={styles.options} role="radiogroup" aria-label={title}>
+        <div className={styles.options} role={isSetting ? 'radiogroup' : 'group'} aria-label={title}>
           {options.map((option, index) => (
             <button
               key={index}
               type="button"
-              role="radio"
-              aria-checked={option.value === selected}
+              role={isSetting ? 'radio' : undefined}
+              aria-checked={isSetting ? option.value === selected : undefined}
               data-testid={option.key}
               onClick={() => route.close(option.value)}
             >

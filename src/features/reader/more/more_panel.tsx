@@ -1,5 +1,5 @@
 import { BookCover, type BookCoverProps } from '../../../ui/books/book_cover.tsx';
-import { RatingChoiceRow } from '../../../ui/books/rating_choice_row.tsx';
+import { RatingChoiceRow, ratingHint } from '../../../ui/books/rating_choice_row.tsx';
 import { SecondaryActionButton } from '../../../ui/controls/buttons.tsx';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { Tappable } from '../../../ui/controls/tappable.tsx';
@@ -20,7 +20,8 @@ export interface MorePanelProps extends MoreActionsProps {
 
 /** The open book, its ratings, and the actions that have no key of their own. */
 export function MorePanel({ book, catalogue, onOpenDetail, ...actions }: MorePanelProps) {
-  const { tr } = useViewContext();
+  const context = useViewContext();
+  const { tr } = context;
   const state = useOwned(() => new MoreState(catalogue));
   const detail = state.detail.value;
   const summary = detail?.book;
@@ -61,13 +62,13 @@ export function MorePanel({ book, catalogue, onOpenDetail, ...actions }: MorePan
             <RatingChoiceRow
               compact
               selected={state.rating}
-              enabled={state.ratingAllowed && catalogue.submitRating !== undefined}
+              enabled={state.ratingAllowed}
               busy={state.submitting}
               onRate={(choice) => void state.rate(choice)}
             />
             {!state.ratingAllowed && (
               <p className={styles.hint} data-testid="more-rate-hint">
-                {tr('读到 30% 后可以评价', 'You can rate this book after reading 30%.')}
+                {ratingHint(context)}
               </p>
             )}
           </section>

@@ -1,5 +1,5 @@
-import { showGroupDialog } from '../../../app/routes.tsx';
-import { BookDetail } from '../../../data/library/book_detail.ts';
+import { openBookDetail, showGroupDialog } from '../../../app/routes.tsx';
+import { ratingFrom } from '../../../data/library/book_detail.ts';
 import { canShare } from '../../../platform/share.ts';
 import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
 import { useNotifier } from '../../../ui/use_notifier.ts';
@@ -8,9 +8,6 @@ import { showBookSearch } from '../contents/hosted_contents.tsx';
 import type { ReaderPageState } from '../reader_page_state.ts';
 import { MorePanel } from './more_panel.tsx';
 import type { CatalogueBook } from './more_state.ts';
-
-/** The share of a book that must be read before it can be rated. */
-const ratingFrom = 0.3;
 
 export function showMoreSheet(context: ViewContext, screen: ReaderPageState): void {
   screen.cards.close();
@@ -36,13 +33,14 @@ interface HostedMoreProps {
 }
 
 function HostedMore({ opener, screen, onTranslation }: HostedMoreProps) {
-  const { route } = useViewContext();
+  const context = useViewContext();
   const { scope, reading, bars, bookActions } = screen;
   const autoPage = useNotifier(screen.autoPage);
   const isReady = useNotifier(screen.situation.ready).value;
+  const hasDetail = reading.book !== undefined && !scope.library.localOnly;
   // In the same step as the tap: browsers share, and show a keyboard, only then.
   const closeAnd = (act: () => unknown) => () => {
-    route.close();
+    context.route.close();
     act();
   };
   const chooseList = () =>
@@ -60,7 +58,8 @@ function HostedMore({ opener, screen, onTranslation }: HostedMoreProps) {
         resolver: scope.bookRepository.resolveUrl,
         headers: scope.bookRepository.authHeaders,
       }}
-      catalogue={catalogueBookOf(screen)}
+      catalogue={catalogueBookOf(screen, context)}
+      onOpenDetail={hasDetail ? closeAnd(() => openBookDetail(opener, reading.bookKey)) : undefined}
       settings={scope.readerSettings}
       appSettings={scope.appSettings}
       autoPageRunning={autoPage.isRunning}
@@ -77,10 +76,16 @@ function HostedMore({ opener, screen, onTranslation }: HostedMoreProps) {
   );
 }
 
-function catalogueBookOf({ scope, reading, place }: ReaderPageState): CatalogueBook | undefined {
+function catalogueBookOf(
+  { scope, reading, place, rating }: ReaderPageState,
+  sheet: ViewContext,
+): CatalogueBook | undefined {
   if (!reading.book || reading.imported || scope.library.localOnly) return undefined;
   return {
     progressAllowsRating: place.fraction >= ratingFrom,
-    loadDetail: async () => BookDetail.fromJson(await scope.catalogRepository.book(reading.bookKey)),
+    rating: rating.mine,
+    loadDetail: () => scope.bookRepository.getBook(reading.bookKey),
+    onRatingFound: (found) => (rating.mine = found),
+    submitRating: (choice) => rating.submit(choice, sheet),
   };
 }

@@ -10,9 +10,9 @@ export interface CatalogueBook {
   readonly progressAllowsRating: boolean;
   readonly loadDetail: () => Promise<BookDetail>;
   /** The details have told of a rating that was given elsewhere. */
-  readonly onRatingFound?: (rating: string) => void;
+  readonly onRatingFound: (rating: string) => void;
   /** True when it was accepted; it tells the reader of a refusal itself. */
-  readonly submitRating?: (rating: string) => Promise<boolean>;
+  readonly submitRating: (rating: string) => Promise<boolean>;
 }
 
 /** A catalogue book's details and its reader's rating, while the "more" sheet is open. */
@@ -41,12 +41,12 @@ export class MoreState extends ChangeNotifier {
     const { rating } = this.detail.value!.my;
     if (!rating) return;
     this.rating = rating;
-    this._book.onRatingFound?.(rating);
+    this._book.onRatingFound(rating);
     this.notifyListeners();
   }
 
   async rate(choice: string): Promise<void> {
-    if (!this._book?.submitRating || this.submitting || choice === this.rating) return;
+    if (!this._book || this.submitting || choice === this.rating) return;
     this.submitting = true;
     this.notifyListeners();
     const isAccepted = await this._book.submitRating(choice).catch((error: unknown) => {

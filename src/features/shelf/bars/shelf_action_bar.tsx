@@ -33,6 +33,7 @@ export function ShelfActionBar({ screen: { contents, actions } }: { readonly scr
       {isCatalogue &&
         cell('download', 'download', tr('下载到本地', 'Download'), actions.download, books.some(needsDownload))}
       {cell('finished', 'check-circle', finishLabel, actions.finish)}
+      {isCatalogue && cell('detail', 'info', tr('书籍详情', 'Book details'), actions.showDetail, books.length === 1)}
       {isCatalogue && cell('share', 'share', tr('分享本书', 'Share book'), actions.share, books.length === 1)}
       {cell('remove', 'trash', tr('移出书架', 'Remove from bookshelf'), actions.remove)}
     </div>
