@@ -80,7 +80,7 @@ test('a word is swiped away where the list stands, after a question; the Me tab 
   };
   await word(page, 'word41').scrollIntoViewIfNeeded();
   await word(page, 'word30').scrollIntoViewIfNeeded();
-  await word(page, 'word30').press('Delete');
+  await page.getByRole('button', { name: 'Delete “word30”' }).press('Enter');
   await page.getByRole('button', { name: 'Cancel' }).click();
   await expect(word(page, 'word30').getByText('word30')).toBeInViewport();
   await expect(page.getByTestId('vocab-delete-dialog')).toHaveCount(0);
@@ -118,8 +118,9 @@ test('reading from a tile moves its numbers, and its details finish the book and
   await read('01:00');
   await expect(tiles(page)).toContainText('Read 1m');
 
-  await tiles(page).click();
+  await tiles(page).evaluate((tile: HTMLElement) => [tile.click(), tile.click()]);
   await page.getByTestId('reading-detail-status-finished').click();
+  await expect(page.getByTestId('learning-book-sheet')).toHaveCount(1);
   await expect(page.getByTestId('reading-detail-status-finished')).toHaveText('Finished (1)');
   await expect(tiles(page)).toContainText('Completed 1 times');
   await page.getByTestId('reading-detail-action-reread').click();

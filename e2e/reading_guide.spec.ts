@@ -74,9 +74,12 @@ test('a list loads on to its end, waits for a tap after a lost page, and can be 
   await works(page).last().scrollIntoViewIfNeeded();
   await expect(works(page)).toHaveCount(75);
 
-  await onTop(page, 'filter-guide-language').click();
-  await page.goBack();
-  await expect(onTop(page, 'guide-filter-scrim')).toHaveCount(0);
+  for (const close of [() => page.goBack(), () => page.keyboard.press('Escape')]) {
+    await onTop(page, 'filter-guide-language').click();
+    await expect(onTop(page, 'guide-filter-scrim')).toBeVisible();
+    await close();
+    await expect(onTop(page, 'guide-filter-scrim')).toHaveCount(0);
+  }
   await onTop(page, 'filter-guide-language').click();
   await onTop(page, 'filter-option-guide-language-').click();
   await expect(works(page)).toHaveCount(30);

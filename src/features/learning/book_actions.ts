@@ -18,10 +18,14 @@ export function bookActions(context: ViewContext, state: LearningPageState): Boo
     await state.refresh();
   };
 
-  const showDetails = (book: ReadBook) => {
+  // The first time, the sheet's code takes long enough to come for a second tap.
+  let showing = false;
+  const showDetails = async (book: ReadBook) => {
+    if (showing) return;
+    showing = true;
     const { bookKey, latest, meta } = book;
     const { title, language, level, cefr, wordCount } = meta ?? latest;
-    return showReadingDetailSheet(context, {
+    await showReadingDetailSheet(context, {
       key: 'learning-book-sheet',
       store: state.store,
       book: {
@@ -33,7 +37,7 @@ export function bookActions(context: ViewContext, state: LearningPageState): Boo
       },
       onFinishedChanged: () => state.refresh(),
       onReread: () => open(book, { fromStart: true }),
-    });
+    }).finally(() => (showing = false));
   };
 
   return { onOpen: open, onDetails: showDetails };

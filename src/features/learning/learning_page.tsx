@@ -1,8 +1,9 @@
-import { type UIEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, type UIEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
 import { AppScope } from '../../app/app_scope.ts';
 import type { LearningView, LearningVisit } from '../../app/learning_visit.ts';
 import { IconButton } from '../../ui/controls/buttons.tsx';
 import { useOwned } from '../../ui/use_notifier.ts';
+import { useWidth } from '../../ui/use_width.ts';
 import { useViewContext } from '../../ui/view_context.ts';
 import { bookActions } from './book_actions.ts';
 import { showLearningHelp } from './learning_help.ts';
@@ -23,6 +24,7 @@ export function LearningPage({ visit }: { readonly visit: LearningVisit }) {
   const id = useId();
   const tabs = useRef<HTMLDivElement>(null);
   const row = useRef<HTMLDivElement>(null);
+  const tabsWidth = useWidth(tabs);
   // Follows the row, whether a finger or a tab has moved it.
   const [shown, setShown] = useState<LearningView>('records');
 
@@ -33,11 +35,18 @@ export function LearningPage({ visit }: { readonly visit: LearningVisit }) {
   useEffect(() => {
     const labels = tabs.current!;
     labels.scrollTo({ left: views.indexOf(shown) * labels.scrollWidth });
-  }, [shown]);
+  }, [shown, tabsWidth]);
 
   const onScroll = ({ currentTarget: { scrollLeft, clientWidth } }: UIEvent) => {
     state.vocab.setInSight(scrollLeft > 0);
     setShown(scrollLeft > clientWidth / 2 ? 'vocab' : 'records');
+  };
+  const onTabKey = (event: KeyboardEvent) => {
+    const tab = tabs.current!.querySelectorAll('button')[['ArrowLeft', 'ArrowRight'].indexOf(event.key)];
+    if (!tab) return;
+    event.preventDefault();
+    tab.focus();
+    tab.click();
   };
 
   return (
@@ -49,7 +58,7 @@ export function LearningPage({ visit }: { readonly visit: LearningVisit }) {
           onTap={() => showLearningHelp(context, scope.edition === 'reader')}
           testId="learning-help"
         />
-        <div ref={tabs} className={styles.tabs} role="tablist">
+        <div ref={tabs} className={styles.tabs} role="tablist" onKeyDown={onTabKey}>
           {views.map((view) => (
             <button
               key={view}

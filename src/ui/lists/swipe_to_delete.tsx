@@ -21,6 +21,8 @@ interface Swipe {
 }
 
 export interface SwipeToDeleteProps {
+  /** Names the button that stands in for the swipe: "Delete …". */
+  readonly label: string;
   readonly confirm: () => Promise<boolean>;
   /** Called after every yes, also when the row has left the list meanwhile. */
   readonly onDelete: () => unknown;
@@ -28,13 +30,14 @@ export interface SwipeToDeleteProps {
   readonly children: ReactNode;
 }
 
-/** A card that asks to be deleted when it is swiped to the left, or at the Delete key. */
-export function SwipeToDelete({ confirm, onDelete, testId, children }: SwipeToDeleteProps) {
+/** A card that asks to be deleted when it is swiped to the left; keyboards and screen readers find a button. */
+export function SwipeToDelete({ label, confirm, onDelete, testId, children }: SwipeToDeleteProps) {
   const swipe = useRef<Swipe>(undefined);
   const [phase, setPhase] = useState<'resting' | 'dragged' | 'asking' | 'leaving'>('resting');
   const [shift, setShift] = useState(0);
 
   const ask = async () => {
+    if (phase === 'asking' || phase === 'leaving') return;
     setPhase('asking');
     if (await confirm()) {
       setPhase('leaving');
@@ -74,15 +77,14 @@ export function SwipeToDelete({ confirm, onDelete, testId, children }: SwipeToDe
     else setPhase('resting');
   };
   const onKeyDown = ({ key }: KeyboardEvent) => {
-    if (phase === 'resting' && (key === 'Delete' || key === 'Backspace')) void ask();
+    if (key === 'Delete' || key === 'Backspace') void ask();
   };
 
   return (
     <div
       className={styles.place}
       style={{ '--shift': `${shift}px` }}
-      tabIndex={0}
-      aria-keyshortcuts="Delete"
+      tabIndex={-1}
       data-phase={phase}
       data-testid={testId}
       {...{ onPointerDown, onPointerMove, onKeyDown }}
@@ -96,6 +98,9 @@ export function SwipeToDelete({ confirm, onDelete, testId, children }: SwipeToDe
           </span>
         )}
         <div className={styles.row}>{children}</div>
+        <button type="button" className={styles.button} aria-label={label} aria-keyshortcuts="Delete" onClick={ask}>
+          <Icon name="trash" size={20} />
+        </button>
       </div>
     </div>
   );

@@ -24,6 +24,7 @@ export const VocabTile = memo(function VocabTile({ word, separated, state, page 
     <div>
       {separated && <div className={styles.separator} data-testid={`vocab-separator-${id}`} />}
       <SwipeToDelete
+        label={context.tr(`删除「${surface}」`, `Delete “${surface}”`)}
         confirm={() => confirmWordDeletion(page, entry)}
         onDelete={() => deleteWord(page, state, entry)}
         testId={`vocab-dismiss-${id}`}
