@@ -63,7 +63,7 @@ export function guideEditionName({ tr }: LanguageContext, { edition }: GuideItem
   return tr(chinese, english);
 }
 
-export function guideDifficultyName(context: LanguageContext, { min, max }: GuideDifficulty): string {
+function guideDifficultyName(context: LanguageContext, { min, max }: GuideDifficulty): string {
   if (min === 0) return context.tr('难度待评估', 'Unrated');
   if (min !== max) return `L${min}–L${max}`;
   return context.tr(`L${min} ${chineseDifficulties[min - 1]}`, guideLevelLabel(context, min));

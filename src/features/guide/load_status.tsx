@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { TextButton } from '../../ui/controls/buttons.tsx';
+import { ProgressBar } from '../../ui/controls/progress_bar.tsx';
 import { scrollersAround } from '../../ui/lists/scrollers.ts';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './load_status.module.css';
@@ -29,12 +30,9 @@ export function LoadStatus({ loading, notice, onRetry, testIdPrefix }: LoadStatu
   return (
     <div ref={block} className={styles.status}>
       {loading && (
-        <div
-          className={styles.bar}
-          role="progressbar"
-          aria-label={tr('加载中', 'Loading')}
-          data-testid={`${testIdPrefix}-loading`}
-        />
+        <div className={styles.bar} data-testid={`${testIdPrefix}-loading`}>
+          <ProgressBar />
+        </div>
       )}
       {notice && (
         <div className={styles.notice}>
