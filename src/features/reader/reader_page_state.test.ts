@@ -205,6 +205,22 @@ test('Back and Escape take the topmost thing away, and only Back the book', asyn
   expect(route.closing).toBe(true);
 });
 
+test('a jump from the end page to an entry leaves the bars, one to a note takes them along', async () => {
+  const { bars, end, place, closePanelAndGo, goToAnnotation } = await app.open();
+  end.view.current = {
+    resetEndPage: () => end.onShownChanged(false),
+    returnFromEndPage: async () => {},
+    goToEndPage: async () => true,
+  };
+  const shown = [() => closePanelAndGo(async () => {}), () => goToAnnotation(place.cfi)].map((jump) => {
+    end.onShownChanged(true);
+    bars.openPanel('toc');
+    jump();
+    return bars.shown;
+  });
+  expect(shown).toEqual([true, false]);
+});
+
 test('the sidebar outlives the end page that its own narrowing leaves, and holds automatic paging', async () => {
   change({ autoPageDirection: 'horizontal' });
   const { bars, end, engine, autoPage } = await app.open();

@@ -172,7 +172,11 @@ export class ReaderPageState extends ChangeNotifier {
     else void go();
   };
 
-  readonly goToAnnotation = (cfi: string): void => this.closePanelAndGo(() => this.engine.goToCfi(cfi));
+  /** The bars go too: they might cover the passage. */
+  readonly goToAnnotation = (cfi: string): void => {
+    this.closePanelAndGo(() => this.engine.goToCfi(cfi));
+    this.bars.setShown(false);
+  };
 
   override dispose(): void {
     this._duties.dispose();
