@@ -3,7 +3,7 @@ import { buildEpub } from '../src/data/import/build_epub.ts';
 import { chooseFile, importAndRead, leaveBook, novel, tile } from './reading_screen.ts';
 import { fillShelf } from './shelf.ts';
 import { expect, startApp, test } from './testing.ts';
-import { Finger } from './touch.ts';
+import { Finger, showKeyboard } from './touch.ts';
 
 test.use({ locale: 'en-US' });
 
@@ -135,9 +135,14 @@ test('the same book from the picker and from another app stays one, with its pla
   await expect(tile(page, 'Story')).toContainText(['Story, anew', 'Story']);
 });
 
-test('a book in a language that is not on the list shows that language', async ({ page }) => {
+test('the import shows a language that is not on its list, and keeps a field in sight above the keyboard', async ({
+  page,
+}) => {
   await startApp(page);
   const content = buildEpub({ title: 'Cuore', author: '', lang: 'it', chapters: [{ title: 'I', text: 'Oggi.' }] });
   await chooseFile(page, { name: 'cuore.epub', content });
   await expect(page.getByTestId('import-language')).toHaveValue('it');
+  await page.getByTestId('import-language').focus();
+  await showKeyboard(page, 400);
+  await expect(page.getByTestId('import-language')).toBeInViewport({ ratio: 0.9 });
 });

@@ -1,5 +1,7 @@
-import { createContext, type ReactNode, use, useId } from 'react';
+import { createContext, type ReactNode, use, useEffect, useId } from 'react';
+import { keyboardHeight } from '../../platform/safe_area.ts';
 import { FilledButton, SecondaryActionButton } from '../controls/buttons.tsx';
+import { useNotifier } from '../use_notifier.ts';
 import { useViewContext, type ViewContext } from '../view_context.ts';
 import { type LayerOpener, pushLayer } from './layer_opener.tsx';
 import styles from './vuna_dialog.module.css';
@@ -36,6 +38,11 @@ function DialogLayer({ build, options }: DialogLayerProps) {
   const { key, tapOutsideCloses = true, maxWidth = 360 } = options;
   const context = useViewContext();
   const titleId = useId();
+  const keyboard = useNotifier(keyboardHeight).value;
+  // The dialog shrinks above the keyboard only after the browser has brought the field into sight.
+  useEffect(() => {
+    if (keyboard > 0 && context.isTopRoute) document.activeElement?.scrollIntoView({ block: 'nearest' });
+  }, [keyboard, context]);
   return (
     <div className={styles.layer}>
       <div
