@@ -93,6 +93,9 @@ test.describe('in Chinese', () => {
 
     await startApp(page);
     await expect(tile(page, 'Vuna')).toBeVisible();
+    // Its first drawing is no pause of the import's.
+    await page.getByTestId('tab-me').click();
+    await page.getByTestId('tab-read').click();
     for (const [file, title] of [
       ['large.epub', '大书'],
       ['长篇.txt', '长篇'],
