@@ -17,13 +17,13 @@ export interface StoredTokens {
 }
 
 /**
- * Keeps the session's secrets. Where secure storage can't be read they live as long as the page, and what it holds
- * already stays as it is: a session that can't be read today may be readable tomorrow.
+ * Keeps the session's secrets. One that can't be read today may be readable tomorrow, so it stays as it is, and what
+ * stands in for it lives as long as the page. Only a sign-in replaces such a session.
  */
 export class SessionVault {
   private readonly _writes = new SerialQueue();
   private readonly _invalid = new Set<string>();
-  private _refused = false;
+  private readonly _unread = new Set<string>();
   private _installationId: Promise<string> | undefined;
 
   constructor(private readonly _storage: SecureStorage) {}
@@ -43,8 +43,12 @@ export class SessionVault {
   }
 
   /** False when the write was refused: the next start would find the session before. */
-  saveTokens({ pair, display }: StoredTokens): Promise<boolean> {
-    return this._write(tokensKey, JSON.stringify({ pair: pair.toJson(), display: display?.toJson() }));
+  async saveTokens({ pair, display }: StoredTokens): Promise<boolean> {
+    const text = JSON.stringify({ pair: pair.toJson(), display: display?.toJson() });
+    if (pair.user.accountType === 'guest' || !this._unread.has(tokensKey)) return this._write(tokensKey, text);
+    // Else the next start would be the unread account's again. Where nothing can be stored, memory will do.
+    if (await this._store(tokensKey, text)) this._unread.delete(tokensKey);
+    return true;
   }
 
   /** Tells whether the next start will find none. */
@@ -80,15 +84,18 @@ export class SessionVault {
     try {
       return await this._storage.read(key);
     } catch (error) {
-      this._refused = true;
+      this._unread.add(key);
       debugLog(`Secure storage can't be read: ${describeError(error)}`);
       return undefined;
     }
   }
 
-  private _write(key: string, value: string | undefined): Promise<boolean> {
+  private async _write(key: string, value: string | undefined): Promise<boolean> {
+    return this._unread.has(key) || this._store(key, value);
+  }
+
+  private _store(key: string, value: string | undefined): Promise<boolean> {
     return this._writes.run(async () => {
-      if (this._refused) return true;
       try {
         await (value === undefined ? this._storage.remove(key) : this._storage.write(key, value));
         return true;

@@ -54,6 +54,15 @@ test('one flow holds the session: no second one and no sign-in until it is close
   await expect(new IdentityCoordinator(new SignInDevice().session).begin()).rejects.toMatchObject({ code: 10401 });
 });
 
+test('a sign-in whose page was left before its account was confirmed holds up no change of that account', async () => {
+  const app = new SignInDevice();
+  app.disturb('/me', lost);
+  await expect(app.bySms()).rejects.toThrow();
+  await app.login.detach();
+  await new IdentityCoordinator(app.session).sendCurrentSms('set_password');
+  expect(app.login.phase).toBe('authed');
+});
+
 test('a page’s flow is closed when the page has gone, kept for a repeated write, and remembers a failed close', async () => {
   const close = vi.fn(async () => {});
   const app = await SignInDevice.signedIn({ driver: { ...unavailableNativeAuthDriver, close } });

@@ -95,6 +95,8 @@ export class IdentityCoordinator implements AuthCaller {
     const { session, login } = this;
     const earlier = activeFlows.get(session);
     if (earlier?._closing) await earlier.close();
+    // The reader may have left the sign-in page before the account was confirmed, and has no reason to open it again.
+    if (login.awaitsConfirmation) await login.retryStatus();
     if (activeFlows.has(session) || login.busy || login.phase === 'statusUnknown') {
       throw new ApiException(-1, '账号操作正在进行，请稍后重试');
     }

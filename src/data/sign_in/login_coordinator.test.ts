@@ -158,6 +158,26 @@ describe('an unknown status', () => {
     await expect(app.login.retryStatus()).rejects.toThrow('请重新登录');
     expect(app.session.status).toBe('guest');
   });
+
+  test('keeps no choice of a device that a password led to, once its page is closed', async () => {
+    const { service } = await SignInDevice.signedIn();
+    for (let more = 0; more < 2; more++) await SignInDevice.signedIn({ service });
+    const app = new SignInDevice({ service });
+    app.login.deviceSelector = async (devices) => devices[0]?.id;
+    app.disturb('/auth/device-selection/complete', lost);
+    await expect(app.byPassword()).rejects.toThrow();
+    await app.login.detach();
+    await expect(app.login.retryStatus()).rejects.toThrow('请重新登录');
+  });
+
+  test('that a guest has left shows nothing of the account that the service has made of that guest', async () => {
+    const app = new SignInDevice();
+    app.disturb('/auth/complete', unanswered);
+    await expect(app.bySms()).rejects.toThrow();
+    await app.login.signOut();
+    const asGuest = { accountType: 'guest', phoneVerified: false, phoneMask: undefined };
+    expect([await fetchMe(app.session), app.session.tokens?.pair.user]).toMatchObject([asGuest, asGuest]);
+  });
 });
 
 describe('closing', () => {
@@ -213,6 +233,25 @@ test('a switch whose tokens can’t be stored fails, and leaves the first accoun
   expect([app.login.phase, (await fetchMe(app.session)).id]).toEqual(['failed', a]);
   expect((await app.restart()).session.scope.userId).toBe(a);
 });
+
+test.each(['tokens', 'installation'])(
+  'a start that can’t read its %s does not bring the first account back after a switch',
+  async (secret) => {
+    const { service, device } = await SignInDevice.signedIn();
+    const b = service.accounts.register(phoneB);
+    const app = new SignInDevice({ service, device: device.restart() });
+    const { secureStorage } = app.device;
+    const read = secureStorage.read.bind(secureStorage);
+    vi.spyOn(secureStorage, 'read').mockImplementation((key) =>
+      key.includes(secret) ? Promise.reject(new Error('busy')) : read(key),
+    );
+    const before = new Map(app.device.stored.secrets);
+    await app.login.sendSms(phoneB, true);
+    expect(app.device.stored.secrets).toEqual(before);
+    await app.login.verifySms(localSmsCode, yes, true);
+    expect((await app.restart()).session.scope.userId).toBe(b);
+  },
+);
 
 describe('verifying the present account again', () => {
   type Try = (app: SignInDevice) => Promise<unknown>;

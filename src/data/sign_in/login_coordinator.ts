@@ -16,7 +16,7 @@ import type { NativeAuthDriver } from './native/native_auth_driver.ts';
 import { presentationOf, unavailableNativeAuthDriver } from './native/native_auth_driver.ts';
 import { isConsentDeclined, PolicyConsent } from './policy_consent.ts';
 import { checkPhone, checkResendTime, isSmsCode } from './sign_in_calls.ts';
-import { completeSignIn, confirmStatus, passwordPath } from './sign_in_completion.ts';
+import { completeSignIn, confirmStatus } from './sign_in_completion.ts';
 import type { ConfirmSwitch, DeviceSelector, RunHost, WorkingPhase } from './sign_in_run.ts';
 import { SignInRun } from './sign_in_run.ts';
 import { SignInSetup } from './sign_in_setup.ts';
@@ -84,6 +84,11 @@ export class LoginCoordinator extends ChangeNotifier {
 
   get busy(): boolean {
     return !restingPhases.some((phase) => phase === this._phase);
+  }
+
+  /** The session holds an account's new tokens, and only the service's word on them is missing. */
+  get awaitsConfirmation(): boolean {
+    return this._phase === 'statusUnknown' && this._run?.pending?.step === 'installed';
   }
 
   get credentialCheckBusy(): boolean {
@@ -195,11 +200,10 @@ export class LoginCoordinator extends ChangeNotifier {
     return this._closeNative();
   }
 
-  /** The page is going. A sign-in that may have happened is kept for the next visit; a password never is. */
+  /** The page is going. A sign-in that may have happened is kept for the next visit; one by password never is. */
   async detach(): Promise<void> {
     const { _run: run } = this;
-    if (!run?.pending || (run.pending.step === 'sent' && run.pending.request.path === passwordPath))
-      return this.cancel();
+    if (!run?.pending || (run.pending.step === 'sent' && run.pending.decision === undefined)) return this.cancel();
     run.setDetached(true);
     this._set('statusUnknown', 'pageClosed');
     await this._closeNative();

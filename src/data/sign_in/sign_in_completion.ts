@@ -12,8 +12,6 @@ import type { AuthOutcome } from './auth_provider.ts';
 import { DeviceSelection } from './auth_replies.ts';
 import type { SignInRun } from './sign_in_run.ts';
 
-export const passwordPath = '/auth/login';
-
 export const wrongAccount = () => new ApiException(10408, '请验证当前账号已绑定的登录身份');
 
 /** Asks for the tokens, makes them the session's and has their account confirmed. The same request may come again. */

@@ -18,7 +18,7 @@ export type WorkingPhase = 'checking' | 'authorizing' | 'verifying' | 'confirmat
 
 /** The two ways in which it can be unknown who is signed in. */
 export type PendingSignIn =
-  /** A request that can sign in is out, and the service has not answered. No decision: it carries a password. */
+  /** A request that can sign in is out, and the service has not answered. No decision: a password led to it. */
   | { readonly step: 'sent'; readonly request: TokenRequest; readonly decision: LoginDecision | undefined }
   /** The session holds the new tokens, and the service has not confirmed their account. */
   | { readonly step: 'installed'; readonly scope: SessionScope };

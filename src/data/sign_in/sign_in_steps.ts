@@ -17,7 +17,7 @@ import {
   requestCode,
   verifyAttempt,
 } from './sign_in_calls.ts';
-import { completeSignIn, passwordPath, wrongAccount } from './sign_in_completion.ts';
+import { completeSignIn, wrongAccount } from './sign_in_completion.ts';
 import type { ConfirmSwitch, SignInRun } from './sign_in_run.ts';
 
 /** Gives the seconds until another code may be asked for. */
@@ -48,7 +48,7 @@ export async function signInByPassword(
   if (!enabled && reason !== 'not_configured') throw new ApiException(10403, '密码登录暂不可用');
   if (!run.expectedUserId && !(await askToSwitch(run, confirmSwitch, maskPhoneNumber(phone)))) return 'cancelled';
   const body = { phone, password, platform: session.platform, ...(await session.installation()) };
-  return completeSignIn(run, { method: 'POST', path: passwordPath, body }, undefined);
+  return completeSignIn(run, { method: 'POST', path: '/auth/login', body }, undefined);
 }
 
 export async function signInNatively(
