@@ -18,7 +18,7 @@ export const defaultLanguages: readonly DiscoverLang[] = [
   { code: 'de', name: '德语' },
 ];
 
-export function discoverLangName(code: string): string {
+function discoverLangName(code: string): string {
   return defaultLanguages.find((language) => language.code === code)?.name ?? code;
 }
 
