@@ -47,7 +47,7 @@ for (const locale of ['zh-CN', 'en-US']) {
         await startApp(page);
         await take('read');
         await page.getByTestId('tab-me').click();
-        await expect(page.getByTestId('settings-privacy')).toBeVisible();
+        await expect(page.getByTestId('me-time-month')).toBeVisible();
         await take('me');
       });
     });

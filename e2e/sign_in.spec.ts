@@ -3,7 +3,7 @@ import { localSmsCode } from '../service/attempts.ts';
 import { fetchDevices } from '../src/data/session/account_calls.ts';
 import { enterCode, newPhone, openSignIn, password, signInElsewhere } from './accounts.ts';
 import { leaveBook, startReading, tile } from './reading_screen.ts';
-import { expect, startApp, storedTexts, test } from './testing.ts';
+import { expect, openSettings, startApp, storedTexts, test } from './testing.ts';
 
 test.use({ locale: 'en-US' });
 
@@ -53,7 +53,9 @@ test('a guest’s book and words are the new account’s, and are there again af
   await enterCode(page, phone);
   await expectSignedIn(page, true);
 
-  await page.getByTestId('settings-logout').click();
+  await openSettings(page, 'logout');
+  await page.getByTestId('logout-confirm-ok').click();
+  await expect(page.getByTestId('tab-read')).toHaveAttribute('aria-current', 'page');
   await expectSignedIn(page, false);
   await page.reload();
   await openSignIn(page);

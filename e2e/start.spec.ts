@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, startApp, test } from './testing.ts';
+import { expect, openSettings, startApp, test } from './testing.ts';
 
 test('before consent nothing goes online but a legal page that the reader opens', async ({
   page,
@@ -36,9 +36,9 @@ test('declining is asked again at the next start, accepting is not', async ({ pa
 
 test('the interface language changes at once and stays', async ({ page }) => {
   await startApp(page);
-  await page.getByTestId('tab-me').click();
-  await page.getByTestId('settings-interface-language').click();
+  await openSettings(page, 'interface-language');
   await page.getByTestId('app-language-chinese').click();
+  await expect(page.getByTestId('settings-interface-language')).toHaveText('界面语言简体中文');
   await expect(page.getByTestId('tab-read')).toHaveText('阅读');
   await page.reload();
   await expect(page.getByTestId('tab-read')).toHaveText('阅读');

@@ -35,6 +35,13 @@ export async function startApp(page: Page): Promise<void> {
   await expect(page.getByTestId('home-shell')).toBeVisible();
 }
 
+/** From any tab to one row of the settings, or just to their page. */
+export async function openSettings(page: Page, row?: string): Promise<void> {
+  await page.getByTestId('tab-me').click();
+  await page.getByTestId('me-settings').click();
+  if (row) await page.getByTestId(`settings-${row}`).click();
+}
+
 declare global {
   interface Window {
     closeDatabase(): void;

@@ -8,11 +8,13 @@ import { addNotes } from './calls/notes.ts';
 import { addProgress } from './calls/progress.ts';
 import { addReadingGuide } from './calls/reading_guide.ts';
 import { addReadingRecords } from './calls/reading_records.ts';
+import { addRelease } from './calls/release.ts';
 import { addResourceSites } from './calls/resource_sites.ts';
 import { addSearch } from './calls/search.ts';
 import { addShelf } from './calls/shelf.ts';
 import { addSignIn } from './calls/sign_in.ts';
 import { addTranslation } from './calls/translation.ts';
+import { addTranslationAppeals } from './calls/translation_appeals.ts';
 import { addVerification } from './calls/verification.ts';
 import { addVocabulary } from './calls/vocabulary.ts';
 import { LocalService } from './local_service.ts';
@@ -32,11 +34,13 @@ export function createService(state = new ServiceState()): LocalService {
   addShelf(service);
   addProgress(service);
   addTranslation(service);
+  addTranslationAppeals(service);
   addReadingRecords(service);
   addVocabulary(service);
   addNotes(service);
   addDictionaryPacks(service);
   addReadingGuide(service);
   addResourceSites(service);
+  addRelease(service);
   return service;
 }

@@ -6,6 +6,7 @@ const port = Number(process.argv[2]);
 // A build of its own, so that a running `npm start` keeps its files and two runs don't meet.
 const outDir = `node_modules/.cache/vuna/e2e-${port}`;
 
+process.env['VITE_BUILD_NUMBER'] = '37';
 await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true } });
 // The catalogue's tests open none of those pages; they only need the fonts that come with them.
 if (process.env['VITE_EDITION'] === 'catalog') cpSync('assets/fonts', outDir, { recursive: true });

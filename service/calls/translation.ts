@@ -1,6 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { LocalService } from '../local_service.ts';
 import { failed } from '../replies.ts';
+import { pauseTranslation, refusalWhilePaused } from './translation_appeals.ts';
+
+/** Whoever has this word translated is paused for an hour, and can try the appeals. */
+export const pauseWord = 'vunapause';
 
 interface TextRequest {
   readonly text?: unknown;
@@ -14,9 +18,12 @@ export function addTranslation(service: LocalService): void {
   service.on(
     'POST',
     '/api/app/v1/translate',
-    accounts.only(async ({ request }) => {
+    accounts.only(async ({ request }, userId) => {
       const { text, granularity, target_lang: target } = (await request.json()) as TextRequest;
       if (typeof text !== 'string' || text === '') return failed(400, 40000, '缺少文本');
+      if (text === pauseWord) pauseTranslation(service, userId, 3_600_000);
+      const refusal = refusalWhilePaused(service, userId);
+      if (refusal) return refusal;
       const sample = sampleOf(text, target);
       const detail = {
         examples: [{ source: `A sample sentence with “${text}”.`, translation: `含有“${text}”的示例句。` }],
@@ -27,9 +34,11 @@ export function addTranslation(service: LocalService): void {
   service.on(
     'POST',
     '/api/app/v1/analyze',
-    accounts.only(async ({ request }) => {
+    accounts.only(async ({ request }, userId) => {
       const { text, target_lang: target } = (await request.json()) as TextRequest;
       if (typeof text !== 'string' || text === '') return failed(400, 40000, '缺少文本');
+      const refusal = refusalWhilePaused(service, userId);
+      if (refusal) return refusal;
       const translation = sampleOf(text, target);
       const [gloss, note] =
         target === 'en'

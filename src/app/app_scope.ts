@@ -14,6 +14,8 @@ import type { SessionManager } from '../data/session/session_manager.ts';
 import type { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import type { PromptStore } from '../data/settings/prompt_store.ts';
 import type { HttpTranslateRepository } from '../data/translate/translate_repository.ts';
+import type { HttpTranslationPolicyRepository } from '../data/translate/translation_policy_repository.ts';
+import type { AppUpdateController } from '../data/update/app_update_controller.ts';
 import type { LocalExcerptStore } from '../data/vocab/local_excerpt_store.ts';
 import type { VocabRepository } from '../data/vocab/vocab_repository.ts';
 import type { WordTranslationActivityStore } from '../data/vocab/word_translation_activity.ts';
@@ -48,6 +50,9 @@ export interface AppScope extends DeviceStorage {
   readonly resourceSources: HttpResourceSourceRepository;
   /** Only in the reader edition. */
   readonly readingGuide: HttpReadingGuideRepository | undefined;
+  readonly translationPolicy: HttpTranslationPolicyRepository;
+  /** Only in the reader edition, and only where the build has a number. */
+  readonly appUpdate: AppUpdateController | undefined;
   readonly excerpts: LocalExcerptStore;
   readonly wordActivity: WordTranslationActivityStore;
 

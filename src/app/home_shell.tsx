@@ -19,7 +19,12 @@ interface HomeTab {
   readonly icon: IconName;
   readonly label: (context: LanguageContext) => string;
   /** A tab that is not the active one stays mounted, out of sight. */
-  readonly page: (active: boolean, learning: LearningLink, hideBar: (hidden: boolean) => void) => ReactNode;
+  readonly page: (
+    active: boolean,
+    learning: LearningLink,
+    hideBar: (hidden: boolean) => void,
+    showFirstTab: () => void,
+  ) => ReactNode;
 }
 
 const readTab: Omit<HomeTab, 'page'> = { name: 'tab-read', icon: 'book', label: ({ tr }) => tr('阅读', 'Read') };
@@ -48,7 +53,14 @@ const tabs: readonly HomeTab[] = [
     name: 'tab-me',
     icon: 'person',
     label: ({ tr }) => tr('我的', 'Me'),
-    page: (_, { open }) => <MePage onOpenRecords={() => open('records')} onOpenVocab={() => open('vocab')} />,
+    page: (active, { open }, _, showFirstTab) => (
+      <MePage
+        active={active}
+        onSignedOut={showFirstTab}
+        onOpenRecords={() => open('records')}
+        onOpenVocab={() => open('vocab')}
+      />
+    ),
   },
 ];
 
@@ -73,7 +85,9 @@ export function HomeShell() {
           .filter(({ name }) => shown.includes(name))
           .map(({ name, page }) => (
             <div key={name} className={styles.page} hidden={name !== selected}>
-              {page(name === selected, { visit, open: (view) => select('tab-learning', view) }, setBarHidden)}
+              {page(name === selected, { visit, open: (view) => select('tab-learning', view) }, setBarHidden, () =>
+                select(tabs[0]!.name),
+              )}
             </div>
           ))}
       </div>

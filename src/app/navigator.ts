@@ -67,6 +67,7 @@ export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
   readonly overlay = new Overlay();
   private _routes: readonly StackedRoute[];
   private _nextId = 1;
+  private _blocker: ReactNode;
   private readonly _history: HistoryDepth;
 
   constructor(window: HistoryWindow) {
@@ -89,6 +90,10 @@ export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
     return this._routes.findLast((route) => !route.closing)!;
   }
 
+  get blocker(): ReactNode {
+    return this._blocker;
+  }
+
   get canPop(): boolean {
     return !this.top.isFirst;
   }
@@ -105,7 +110,12 @@ export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
   }
 
   back(): void {
-    this.top.handleBack();
+    if (!this._blocker) this.top.handleBack();
+  }
+
+  block(layer: ReactNode): void {
+    this._blocker = layer;
+    this.notifyListeners();
   }
 
   popToFirst(): void {

@@ -11,7 +11,7 @@ import { DrawingFailures } from './start_failed.tsx';
  * `NavigatorContext` goes around it, and around everything outside the pages that opens some.
  */
 export function NavigatorView({ navigator, children }: { navigator: HistoryNavigator; children: ReactNode }) {
-  const { routes } = useNotifier(navigator);
+  const { routes, blocker } = useNotifier(navigator);
 
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
@@ -29,10 +29,17 @@ export function NavigatorView({ navigator, children }: { navigator: HistoryNavig
   return (
     <div className={styles.stack}>
       {routes.map((route, index) => (
-        <RouteView key={route.id} route={route} top={route.isTop} closing={route.closing} depth={pagesOver(index)}>
+        <RouteView
+          key={route.id}
+          route={route}
+          top={route.isTop && !blocker}
+          closing={route.closing}
+          depth={pagesOver(index)}
+        >
           {route.isFirst ? children : undefined}
         </RouteView>
       ))}
+      {blocker}
       <OverlayView overlay={navigator.overlay} />
     </div>
   );

@@ -148,3 +148,11 @@ export const ensureVerifiedPhone = async (context: ViewContext) =>
 export const showPolicyConsentUpdate = lazyCall(
   async () => (await import('../features/sign_in/policy_update_dialog.tsx')).showPolicyConsentUpdate,
 );
+
+export const SettingsPage = lazyPage(async () => (await import('../features/settings/settings_page.tsx')).SettingsPage);
+export const TranslationAppealsPage = lazyPage(
+  async () => (await import('../features/settings/appeals/appeals_page.tsx')).TranslationAppealsPage,
+);
+export const showAppUpdateDialog = lazyCall(
+  async () => (await import('../features/update/app_update_dialog.tsx')).showAppUpdateDialog,
+);

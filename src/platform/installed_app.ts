@@ -18,6 +18,18 @@ export async function installApp(): Promise<void> {
   }
 }
 
+/** Gets the newest version of the app ready, and tells whether loading the page anew brings another than this one. */
+export async function fetchNextVersion(): Promise<boolean> {
+  const registration = await navigator.serviceWorker?.getRegistration();
+  await registration?.update();
+  const worker = registration?.installing;
+  if (worker) await new Promise((resolve) => worker.addEventListener('statechange', resolve, { once: true }));
+  // Answered as a new start would be: by the device's copy where there is one.
+  const page = await fetch('/', { cache: 'no-cache' });
+  const running = document.querySelector('script[type=module][src]')!.getAttribute('src')!;
+  return page.ok && !(await page.text()).includes(running);
+}
+
 /** Whether the reader pays for what the connection carries, as far as the browser tells. */
 function isMetered(): boolean {
   const { connection } = navigator;

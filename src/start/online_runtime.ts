@@ -24,6 +24,9 @@ import type { PrivacyConsentController } from '../data/settings/privacy_consent_
 import { PromptStore } from '../data/settings/prompt_store.ts';
 import { SignInSetup } from '../data/sign_in/sign_in_setup.ts';
 import { HttpTranslateRepository } from '../data/translate/translate_repository.ts';
+import { HttpTranslationPolicyRepository } from '../data/translate/translation_policy_repository.ts';
+import { HttpAppReleaseRepository } from '../data/update/app_release_repository.ts';
+import { AppUpdateController } from '../data/update/app_update_controller.ts';
 import { HttpVocabRepository } from '../data/vocab/http_vocab_repository.ts';
 import { LocalExcerptStore } from '../data/vocab/local_excerpt_store.ts';
 import { LocalVocabRepository } from '../data/vocab/local_vocab_repository.ts';
@@ -31,6 +34,7 @@ import { WordTranslationActivityStore } from '../data/vocab/word_translation_act
 import { DictPackStore } from '../dict/dict_pack_store.ts';
 import { DictRouter } from '../dict/dict_router.ts';
 import { ReaderSettingsController } from '../engine/settings/reader_settings_controller.ts';
+import { appPackage } from '../platform/app_package.ts';
 import { deviceName } from '../platform/device_name.ts';
 import { type DeviceStorage, keepStorage } from '../platform/device_storage.ts';
 import { ImageCache } from '../platform/image_cache.ts';
@@ -120,6 +124,8 @@ export class OnlineRuntime {
       downloadBytes: (url, onProgress) => catalogRepository.downloadBytes(url, onProgress),
     });
     const notes = endings.own(new NoteRepository(storage, session));
+    const { buildNumber } = appPackage;
+    const releases = endings.own(new HttpAppReleaseRepository(apiOrigin, () => consent.given));
     await firstPage;
     return new OnlineRuntime(
       {
@@ -145,6 +151,11 @@ export class OnlineRuntime {
         readingGuide: isReader
           ? endings.own(new HttpReadingGuideRepository(new PublicClient(apiOrigin), records))
           : undefined,
+        translationPolicy: endings.own(new HttpTranslationPolicyRepository(session)),
+        appUpdate:
+          isReader && buildNumber !== undefined
+            ? endings.own(new AppUpdateController({ platform: 'android', buildNumber, releases }))
+            : undefined,
         excerpts: new LocalExcerptStore(storage, session),
         wordActivity: new WordTranslationActivityStore(session, storage),
         makeLearningStore: () => new ReadingLearningStore({ localOnly: isReader, session, storage }),

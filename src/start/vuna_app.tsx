@@ -10,6 +10,7 @@ import { afterNextFrame } from '../platform/frame_clock.ts';
 import { PicturesContext } from '../ui/books/pictures.ts';
 import { useSelected } from '../ui/use_notifier.ts';
 import { ScopeContext } from '../ui/view_context.ts';
+import { AppUpdateHost } from './app_update_host.ts';
 import { PolicyUpdates } from './policy_updates.tsx';
 
 /** The root view: the app over its services. */
@@ -22,6 +23,7 @@ export function VunaApp({ scope }: { readonly scope: AppScope }) {
           <HomeShell />
           <PolicyUpdates />
           <ExternalImports />
+          {scope.appUpdate && <AppUpdateHost controller={scope.appUpdate} />}
         </AppFrame>
       </PicturesContext>
     </ScopeContext>

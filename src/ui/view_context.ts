@@ -52,6 +52,8 @@ export interface AppNavigator extends Pick<ChangeNotifier, 'addListener' | 'remo
   popToFirst(): void;
   /** Closes the page of this name, if one is open, and all that lies over it. */
   popThrough(name: string): void;
+  /** Lays something over all pages, also over later ones, for as long as the app runs; only toasts stay above it. */
+  block(layer: ReactNode): void;
 }
 
 /** Where something stands on the screen; functions outside a component take it as their first argument. */

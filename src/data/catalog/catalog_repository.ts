@@ -95,6 +95,11 @@ export class HttpCatalogRepository {
     return this._object('GET', ['progress', 'list'], { query: { status, page, size } });
   }
 
+  /** The account's bookmarks in all books. */
+  bookmarks(): Promise<JsonObject> {
+    return this._object('GET', ['bookmarks']);
+  }
+
   // Books
 
   book(id: string): Promise<JsonObject> {

@@ -66,7 +66,7 @@ export class BrowseHistory extends AccountHistory<BrowseEntry> {
 }
 
 /** How many different books were looked at in the local month of a date. */
-export function distinctBooksInMonth(entries: readonly BrowseEntry[], date: Date): number {
+export function distinctBooksInMonth(entries: readonly BrowseEntry[], date = new Date()): number {
   const monthOf = (time: Date) => dayKey(time).slice(0, 7);
   const books = entries.filter(({ id, at }) => id !== '' && monthOf(at) === monthOf(date)).map(({ id }) => id);
   return new Set(books).size;

@@ -111,6 +111,11 @@ export class LibraryController extends ChangeNotifier {
     return this._context.owner.isRestored;
   }
 
+  /** Ends when the present owner's books are there; at once when there is no owner. */
+  async whenRestored(): Promise<void> {
+    if (this.ownerId !== undefined) await this._context.owner.begin();
+  }
+
   override dispose(): void {
     appLifecycle.removeListener(this._followLifecycle);
     super.dispose();

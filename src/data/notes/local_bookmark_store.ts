@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { objectsOf } from '../../common/json_values.ts';
 import type { RecordChanges } from '../../platform/records.ts';
-import { readRecord } from '../records/older_form.ts';
+import { peekRecords, readRecord } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
 import { decodeStoredList, encodeStoredList } from '../records/stored_list.ts';
@@ -52,34 +52,36 @@ export class LocalBookmarkStore implements BookmarkStore {
 
   /** The bookmarks of those books that have any. */
   async listByPrefix(bookKeys: readonly string[]): Promise<ReadonlyMap<string, readonly Bookmark[]>> {
-    const lists = new Map<string, readonly Bookmark[]>();
-    for (const bookKey of bookKeys) {
-      const bookmarks = bookKey === '' ? [] : await this.list(bookKey);
-      if (bookmarks.length > 0) lists.set(bookKey, bookmarks);
-    }
-    return lists;
+    const owner = await RecordOwner.ofDevice(this._session);
+    const keys = bookKeys.map((bookKey) => storageKey(owner, bookKey));
+    const texts = await peekRecords(this._storage, keys);
+    owner.check();
+    const lists = bookKeys.map((bookKey, index) => [bookKey, decode(keys[index]!, texts[index]).bookmarks] as const);
+    return new Map(lists.filter(([, { length }]) => length > 0));
   }
 
   private async _run<T>(bookKey: string, step: (stored: StoredBookmarks) => Promise<T>): Promise<T> {
     const owner = await RecordOwner.ofDevice(this._session);
+    const key = storageKey(owner, bookKey);
     return owner.run(`bookmarks ${bookKey}`, async () =>
-      step(await this._read(`vuna.bookmarks.v2.${owner.id}.${bookKey}`)),
+      step(decode(key, await readRecord(this._storage, key, refusal))),
     );
-  }
-
-  private async _read(key: string): Promise<StoredBookmarks> {
-    const text = await readRecord(this._storage, key, refusal);
-    try {
-      const list = objectsOf(decodeStoredList(text, '书签格式无效'));
-      return { key, bookmarks: list.map(Bookmark.fromJson), copy: {} };
-    } catch (error) {
-      debugLog(`Bookmarks can't be read: ${describeError(error)}`);
-      return { key, bookmarks: [], copy: { [`${key}.unreadable.${Date.now()}`]: text } };
-    }
   }
 
   private _write({ key, copy }: StoredBookmarks, bookmarks: readonly Bookmark[]): Promise<void> {
     const text = encodeStoredList(bookmarks.map((bookmark) => bookmark.toJson()));
     return storeRecords(this._storage.records, { ...copy, [key]: text }, refusal);
+  }
+}
+
+const storageKey = (owner: RecordOwner, bookKey: string) => `vuna.bookmarks.v2.${owner.id}.${bookKey}`;
+
+function decode(key: string, text: string | undefined): StoredBookmarks {
+  try {
+    const list = objectsOf(decodeStoredList(text, '书签格式无效'));
+    return { key, bookmarks: list.map(Bookmark.fromJson), copy: {} };
+  } catch (error) {
+    debugLog(`Bookmarks can't be read: ${describeError(error)}`);
+    return { key, bookmarks: [], copy: { [`${key}.unreadable.${Date.now()}`]: text } };
   }
 }

@@ -27,6 +27,16 @@ export async function readRecord(storage: RecordStorage, key: string, refusal: s
   return records.get(key);
 }
 
+/** Reads many such records in one go. It takes nothing over, and so needs none of their queues. */
+export async function peekRecords(
+  { preferences, records }: RecordStorage,
+  keys: readonly string[],
+): Promise<readonly (string | undefined)[]> {
+  // Before the records are read: a list that is taken over meanwhile is then in one of the two.
+  const older = keys.map((key) => preferences.getString(key) || undefined);
+  return (await records.getAll(keys)).map((text, index) => text ?? older[index]);
+}
+
 /** A list that goes on with what only its older form has. */
 export function withOlder<T>(list: readonly T[], older: readonly T[], identityOf: (item: T) => string): readonly T[] {
   const known = new Set(list.map(identityOf));

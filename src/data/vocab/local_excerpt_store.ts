@@ -1,5 +1,5 @@
 import { asObject } from '../../common/json_values.ts';
-import { readRecord } from '../records/older_form.ts';
+import { peekRecords, readRecord } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
 import { decodeStoredList, decodeStoredObjects } from '../records/stored_list.ts';
@@ -22,6 +22,16 @@ export class LocalExcerptStore {
     return this._run(bookKey, async (key) => {
       return decodeStoredObjects(await readRecord(this._storage, key, refusal), problem).map(VocabEntry.fromJson);
     });
+  }
+
+  /** How many excerpts there are in those books that have any. */
+  async countByBook(bookKeys: readonly string[]): Promise<ReadonlyMap<string, number>> {
+    const owner = await RecordOwner.ofDevice(this._session);
+    const keys = bookKeys.map((bookKey) => storageKey(owner, bookKey));
+    const texts = await peekRecords(this._storage, keys);
+    owner.check();
+    const counts = bookKeys.map((bookKey, index) => [bookKey, decodeStoredList(texts[index], problem).length] as const);
+    return new Map(counts.filter(([, count]) => count > 0));
   }
 
   /** Puts an excerpt first, in the place of the same text in the same language; a known translation stays. */
@@ -56,7 +66,7 @@ export class LocalExcerptStore {
 
   private async _run<T>(bookKey: string, step: (key: string) => Promise<T>): Promise<T> {
     const owner = await RecordOwner.ofDevice(this._session);
-    return owner.run(`excerpts ${bookKey}`, () => step(`vuna.excerpts.v2.${owner.id}.${bookKey}`));
+    return owner.run(`excerpts ${bookKey}`, () => step(storageKey(owner, bookKey)));
   }
 
   private async _read(key: string): Promise<readonly unknown[]> {
@@ -67,3 +77,5 @@ export class LocalExcerptStore {
     return storeRecords(this._storage.records, { [key]: JSON.stringify(list) }, refusal);
   }
 }
+
+const storageKey = (owner: RecordOwner, bookKey: string) => `vuna.excerpts.v2.${owner.id}.${bookKey}`;

@@ -34,6 +34,8 @@ export interface AccountInputProps extends TextInputProps {
   readonly hint?: string;
   /** Stands fixed before what is typed, such as a country code. */
   readonly prefix?: string;
+  /** Stands under the field while there is no error. */
+  readonly helper?: string;
   readonly counter?: string;
   readonly error?: string | undefined;
   /** Stands at the end of the field, such as a button. */
@@ -42,7 +44,7 @@ export interface AccountInputProps extends TextInputProps {
 
 /** The text field of the account forms, its label always above what is typed. */
 export function AccountInput(props: AccountInputProps) {
-  const { label, hint, prefix, counter, error, trailing, ...input } = props;
+  const { label, hint, prefix, helper, counter, error, trailing, ...input } = props;
   const id = useId();
   return (
     <div className={styles.field}>
@@ -60,12 +62,12 @@ export function AccountInput(props: AccountInputProps) {
           {trailing}
         </div>
       </div>
-      {(error !== undefined || counter !== undefined) && (
+      {(error ?? helper ?? counter) !== undefined && (
         <div className={styles.below}>
-          <span id={`${id}-error`} className={styles.error}>
-            {error}
+          <span id={`${id}-error`} className={error === undefined ? undefined : styles.error}>
+            {error ?? helper}
           </span>
-          <span>{counter}</span>
+          <span className={styles.counter}>{counter}</span>
         </div>
       )}
     </div>

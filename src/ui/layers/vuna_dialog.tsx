@@ -34,7 +34,7 @@ interface DialogLayerProps {
   readonly options: DialogOptions;
 }
 
-function DialogLayer({ build, options }: DialogLayerProps) {
+export function DialogLayer({ build, options }: DialogLayerProps) {
   const { key, tapOutsideCloses = true, maxWidth = 360 } = options;
   const context = useViewContext();
   const titleId = useId();

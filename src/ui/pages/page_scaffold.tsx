@@ -15,6 +15,8 @@ export interface PageScaffoldProps {
   readonly searchField?: ReactNode;
   /** Under the title, staying when the page scrolls. */
   readonly barBottom?: ReactNode;
+  /** While the bar offers another way out. */
+  readonly hideBack?: boolean;
   readonly actions?: ReactNode;
   readonly bottomBar?: ReactNode;
   /** Pulling the page down calls it and waits for it. */
@@ -45,7 +47,7 @@ export function PageScaffold(props: PageScaffoldProps) {
         <header className={styles.bar} data-scrolled={scrolled}>
           <div className={styles.row}>
             <div className={styles.lead}>
-              {!context.route.isFirst && (
+              {!context.route.isFirst && !props.hideBack && (
                 <IconButton
                   icon="back"
                   tooltip={context.tr('返回', 'Back')}

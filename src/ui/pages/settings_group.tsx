@@ -20,6 +20,8 @@ export interface SettingsTileProps {
   readonly switchValue?: boolean | undefined;
   readonly onChanged?: ((value: boolean) => void) | undefined;
   readonly value?: string | undefined;
+  /** The row is one of several choices. */
+  readonly chosen?: boolean;
   /** Something new waits behind the row. */
   readonly dot?: boolean;
   /** Absent: shown when the row has an action. */
@@ -29,7 +31,8 @@ export interface SettingsTileProps {
 }
 
 export function SettingsTile(props: SettingsTileProps) {
-  const { title, danger, switchValue, onChanged, value, dot, onTap, chevron = onTap !== undefined, testId } = props;
+  const { title, danger, switchValue, onChanged, value, chosen, dot, onTap, testId } = props;
+  const { chevron = onTap !== undefined && chosen === undefined } = props;
   const label = <span className={danger ? `${styles.title} ${styles.danger}` : styles.title}>{title}</span>;
 
   if (switchValue !== undefined && onChanged) {
@@ -54,6 +57,11 @@ export function SettingsTile(props: SettingsTileProps) {
       <span className={styles.end}>
         {dot && <span className={styles.dot} data-testid="settings-tile-dot" />}
         {value !== undefined && <span className={styles.value}>{value}</span>}
+        {chosen && (
+          <span className={styles.chosen} aria-hidden="true">
+            ✓
+          </span>
+        )}
         {chevron && <Icon name="chevron-right" size={18} />}
       </span>
     </>
@@ -66,7 +74,7 @@ export function SettingsTile(props: SettingsTileProps) {
     );
   }
   return (
-    <button type="button" className={styles.tile} data-testid={testId} onClick={onTap}>
+    <button type="button" className={styles.tile} aria-pressed={chosen} data-testid={testId} onClick={onTap}>
       {content}
     </button>
   );

@@ -1,8 +1,7 @@
 import { memo } from 'react';
-import { AppScope } from '../../../app/app_scope.ts';
+import { ScopedCover } from '../../../app/scoped_cover.tsx';
 import { formatReadingDuration } from '../../../common/format_reading_duration.ts';
 import { importedBookAuthorForDisplay } from '../../../data/import/import_messages.ts';
-import { BookCover } from '../../../ui/books/book_cover.tsx';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { AppCard } from '../../../ui/pages/app_card.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
@@ -67,7 +66,6 @@ export const BookReadingTile = memo(function BookReadingTile(props: BookActions 
 
 function TileCover({ book: { bookKey, latest, meta } }: { readonly book: ReadBook }) {
   const context = useViewContext();
-  const { resolveUrl, authHeaders } = AppScope.of(context).bookRepository;
   const coverUrl = meta?.coverUrl ?? '';
   if (coverUrl === '' && bookKey.startsWith(examplePrefix)) {
     return (
@@ -77,7 +75,7 @@ function TileCover({ book: { bookKey, latest, meta } }: { readonly book: ReadBoo
       </span>
     );
   }
-  return <BookCover coverUrl={coverUrl} title="" author="" resolver={resolveUrl} headers={authHeaders} />;
+  return <ScopedCover coverUrl={coverUrl} />;
 }
 
 function slashedDate(date: Date): string {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { AppScope } from '../../../app/app_scope.ts';
-import { openLogin, openLoginDevices } from '../../../app/routes.tsx';
+import { openLogin, openLoginDevices, TranslationAppealsPage } from '../../../app/routes.tsx';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { isOnlineGuardError } from '../../../data/translate/translate_events.ts';
 import type { TranslationPause } from '../../../data/translate/translation_pause.ts';
@@ -88,9 +88,14 @@ function showRateLimitedDialog(context: ViewContext): Promise<void> {
 }
 
 function showTranslationPausedDialog(context: ViewContext, pause: TranslationPause | undefined): Promise<void> {
-  return explainOnce(context, paused, () =>
-    showVunaDialog(context, () => <TranslationPausedDialog pause={pause} />, { key: 'translation-paused-dialog' }),
-  );
+  const { session } = AppScope.of(context);
+  const { scope } = session;
+  const build = () => <TranslationPausedDialog pause={pause} />;
+  return explainOnce(context, paused, async () => {
+    const appeals = await showVunaDialog<boolean>(context, build, { key: 'translation-paused-dialog' });
+    if (!appeals || !scope.isCurrent(session)) return;
+    await context.navigator.push('/appeals', () => <TranslationAppealsPage restrictionId={pause?.restriction.id} />);
+  });
 }
 
 function TranslationPausedDialog({ pause }: { readonly pause: TranslationPause | undefined }) {
@@ -110,11 +115,20 @@ function TranslationPausedDialog({ pause }: { readonly pause: TranslationPause |
     <DialogFrame
       title={tr('翻译服务暂停', 'Translation paused')}
       actions={
-        <SecondaryActionButton
-          label={tr('取消', 'Cancel')}
-          testId="translation-paused-cancel"
-          onTap={() => route.close()}
-        />
+        <>
+          <SecondaryActionButton
+            label={tr('取消', 'Cancel')}
+            testId="translation-paused-cancel"
+            onTap={() => route.close()}
+          />
+          {pause?.appealAllowed && !pause.expired && (
+            <FilledButton
+              label={tr('申诉', 'Appeal')}
+              testId="translation-paused-appeal"
+              onTap={() => route.close(true)}
+            />
+          )}
+        </>
       }
     >
       {pause?.localizedMessage(context.isEnglish) ??

@@ -1,10 +1,5 @@
 import { hostChannel, unlessMissing } from '../../../platform/host_channel.ts';
 
-/** Only a native app around the page hears them. */
-export function volumeKeysAvailable(): boolean {
-  return window.vunaHost !== undefined;
-}
-
 /** The volume keys as keys that turn pages. */
 export class VolumeKeyPaging {
   constructor(private readonly _channel = hostChannel('vuna/volume_keys')) {}

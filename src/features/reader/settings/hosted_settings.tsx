@@ -1,7 +1,7 @@
 import { screenBrightness } from '../../../platform/brightness.ts';
+import { volumeKeysAvailable } from '../../../platform/volume_keys.ts';
 import { useNotifier } from '../../../ui/use_notifier.ts';
 import type { ReaderChromeProps } from '../bars/reader_chrome.tsx';
-import { volumeKeysAvailable } from '../device/volume_key_paging.ts';
 import { ReaderInlinePanelSurface } from '../panels/inline_panel_surface.tsx';
 import { BrightnessPanel } from './brightness_panel.tsx';
 import { ReaderSettingsSheet } from './reader_settings_sheet.tsx';

@@ -1,0 +1,64 @@
+import { AppScope } from '../../../app/app_scope.ts';
+import { openBookDetail } from '../../../app/routes.tsx';
+import { ScopedCover } from '../../../app/scoped_cover.tsx';
+import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { groupBy } from '../../../common/group_by.ts';
+import { TextButton } from '../../../ui/controls/buttons.tsx';
+import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
+import { EmptyState } from '../../../ui/pages/empty_state.tsx';
+import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
+import { useNotifier } from '../../../ui/use_notifier.ts';
+import { useViewContext } from '../../../ui/view_context.ts';
+import styles from './lists.module.css';
+import { visitPeriod, visitPeriods } from './visit_period.ts';
+
+export function BrowseHistoryPage() {
+  const context = useViewContext();
+  const { tr } = context;
+  const history = useNotifier(AppScope.of(context).browseHistory);
+  const groups = groupBy(history.entries, ({ at }) => visitPeriod(at));
+  const labels = { today: tr('今天', 'Today'), week: tr('本周', 'This week'), earlier: tr('更早', 'Earlier') };
+  const clear = () =>
+    history.clear().catch((error: unknown) => {
+      debugLog(`The history was not cleared: ${describeError(error)}`);
+      showVunaToast(context, tr('清空失败，请重试', 'Could not clear the history. Try again.'));
+    });
+
+  return (
+    <PageScaffold
+      title={tr('浏览记录', 'Browsing history')}
+      actions={<TextButton label={tr('清空', 'Clear')} testId="browse-clear" onTap={clear} />}
+      padding="0 16px 24px"
+      wide
+    >
+      {groups.size === 0 && (
+        <div className={styles.empty}>
+          <EmptyState title={tr('暂无浏览记录', 'No browsing history yet')} />
+        </div>
+      )}
+      {visitPeriods
+        .filter((period) => groups.has(period))
+        .map((period) => (
+          <section key={period} className={styles.period}>
+            <h2>{labels[period]}</h2>
+            {groups.get(period)!.map(({ id, title, author, coverUrl, at }) => (
+              <button
+                key={`${id} ${at.getTime()}`}
+                type="button"
+                className={styles.visit}
+                onClick={() => openBookDetail(context, id)}
+              >
+                <span className={styles.cover}>
+                  <ScopedCover coverUrl={coverUrl} />
+                </span>
+                <span className={styles.lines}>
+                  <span className={styles.bookTitle}>{title}</span>
+                  {author && <span className={styles.footnote}>{author}</span>}
+                </span>
+              </button>
+            ))}
+          </section>
+        ))}
+    </PageScaffold>
+  );
+}

@@ -1,0 +1,17 @@
+import { useEffect } from 'react';
+import { showAppUpdateDialog } from '../app/routes.tsx';
+import { debugLog, describeError } from '../common/debug_log.ts';
+import type { AppUpdateController } from '../data/update/app_update_controller.ts';
+import { useViewContext } from '../ui/view_context.ts';
+
+/** Stops the app at its start when the service no longer supports this build. */
+export function AppUpdateHost({ controller }: { readonly controller: AppUpdateController }) {
+  const { navigator } = useViewContext();
+  useEffect(() => {
+    controller
+      .startupCheck()
+      .then((release) => release && showAppUpdateDialog({ navigator }, release, { forced: true }))
+      .catch((error: unknown) => debugLog(`The update was not shown: ${describeError(error)}`));
+  }, [controller, navigator]);
+  return null;
+}
