@@ -10,6 +10,8 @@ if (edition !== 'reader' && edition !== 'catalog') {
   throw new Error(`VITE_EDITION is "reader" or "catalog", not "${edition}".`);
 }
 
+const firstPage = edition === 'reader' ? 'shelf_page' : 'discover_home_page';
+
 export default defineConfig({
   publicDir: 'assets/public',
   plugins: [react(), localService(), offlineApp(), knownWarnings()],
@@ -19,7 +21,20 @@ export default defineConfig({
   },
   worker: { format: 'es' },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
-  build: { target: 'es2023' },
+  build: {
+    target: 'es2023',
+    rolldownOptions: {
+      output: {
+        // Left to itself the first screen comes as fifty small files, which pack badly.
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'], priority: 1 },
+            { name: 'first_screen', test: new RegExp(`/(online_runtime\\.ts|${firstPage}\\.tsx)$`) },
+          ],
+        },
+      },
+    },
+  },
   test: {
     environment: 'node',
     include: ['{src,service,tools}/**/*.test.{ts,tsx}'],
