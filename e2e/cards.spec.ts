@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { epubWith } from '../src/data/import/testing/test_archives.ts';
 import { signUp } from './accounts.ts';
-import { importAndRead } from './reading_screen.ts';
+import { importAndRead, tapToCard } from './reading_screen.ts';
 import { expect, startApp, test } from './testing.ts';
 import { Finger } from './touch.ts';
 
@@ -142,25 +142,6 @@ test('the entry is on the screen within 100 ms of a tap being known as single, f
   await expect(page.getByTestId('local-dict-translation')).toBeVisible();
   await (await page.context().newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: 4 });
 
-  const measure = async () => {
-    await page.keyboard.press('Escape');
-    const watch = await page.evaluateHandle(() => {
-      const tapWindow = 380;
-      let lifted = 0;
-      addEventListener('pointerup', () => (lifted = performance.now()), { once: true });
-      const shown = new Promise<number>((resolve) => {
-        const look = () => {
-          if (!document.querySelector('[data-testid=local-dict-translation]')) requestAnimationFrame(look);
-          // After the frame that draws it.
-          else setTimeout(() => resolve(performance.now() - lifted - tapWindow));
-        };
-        look();
-      });
-      return { shown };
-    });
-    await page.touchscreen.tap(spot.x, spot.y);
-    return watch.evaluate(({ shown }) => shown);
-  };
   // A busy machine may hold up one tap, not all.
-  await expect.poll(measure, { timeout: 30_000, intervals: [0] }).toBeLessThan(100);
+  await expect.poll(() => tapToCard(page, spot), { timeout: 30_000, intervals: [0] }).toBeLessThan(100);
 });

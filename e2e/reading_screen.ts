@@ -58,3 +58,24 @@ export async function leaveBook(page: Page): Promise<void> {
   await page.getByTestId('chrome-back').click();
   await expect(page.getByTestId('reader')).toHaveCount(0);
 }
+
+/** Milliseconds from a tap on a word being known as single to the frame that shows its dictionary entry. */
+export async function tapToCard(page: Page, spot: { readonly x: number; readonly y: number }): Promise<number> {
+  await page.keyboard.press('Escape');
+  const watch = await page.evaluateHandle(() => {
+    const tapWindow = 380;
+    let lifted = 0;
+    addEventListener('pointerup', () => (lifted = performance.now()), { once: true });
+    const shown = new Promise<number>((resolve) => {
+      const look = () => {
+        if (!document.querySelector('[data-testid=local-dict-translation]')) requestAnimationFrame(look);
+        // After the frame that draws it.
+        else setTimeout(() => resolve(performance.now() - lifted - tapWindow));
+      };
+      look();
+    });
+    return { shown };
+  });
+  await page.touchscreen.tap(spot.x, spot.y);
+  return watch.evaluate(({ shown }) => shown);
+}

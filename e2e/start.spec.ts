@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { firstScreenScript } from './first_screen.ts';
 import { expect, openSettings, startApp, test } from './testing.ts';
 
 test('before consent nothing goes online but a legal page that the reader opens', async ({
@@ -130,22 +131,10 @@ for (const [what, refuse] of [
   });
 }
 
-test('the first screen needs at most 200 KB of JavaScript and no text library', async ({ page, request }) => {
+test('the first screen needs at most 170 KB of JavaScript and no text library', async ({ page }) => {
   await startApp(page);
-  await page.waitForLoadState('networkidle');
-  const scripts = await page.evaluate(() =>
-    performance.getEntriesByType('resource').flatMap(({ name }) => (/\.(js|wasm)$/.test(name) ? [name] : [])),
-  );
-  expect(scripts.filter((name) => name.endsWith('.wasm'))).toEqual([]);
-  // The thread that reads books starts once the screen is there.
-  const needed = new Set(scripts.filter((name) => !name.includes('.worker-')));
-  let size = 0;
-  for (const script of needed) {
-    const stream = new Blob([new Uint8Array(await (await request.get(script)).body())])
-      .stream()
-      .pipeThrough(new CompressionStream('gzip'));
-    size += (await new Response(stream).arrayBuffer()).byteLength;
-  }
+  const { size, modules } = await firstScreenScript(page);
+  expect(modules).toEqual([]);
   expect(size).toBeGreaterThan(50_000);
-  expect(size).toBeLessThan(200_000);
+  expect(size).toBeLessThan(170_000);
 });

@@ -1,4 +1,4 @@
-// How fast the book worker answers in Chromium: npm run bench:books [-- port]
+// How fast the book worker answers in Chromium: npm run bench -- book_worker
 import type { Page } from '@playwright/test';
 import { strFromU8, unzipSync } from 'fflate';
 import { testBook } from '../../src/engine/worker/testing/test_book.ts';

@@ -1,11 +1,11 @@
-// What a page's thread does for page turns in Chromium, as slow as a phone: npm run bench:turns [-- port]
+// What a page's thread does for page turns in Chromium, as slow as a phone: npm run bench -- page_turns
 import type { CDPSession, Page } from '@playwright/test';
 import { Finger } from '../../e2e/touch.ts';
 import { corpusBook } from '../corpus.ts';
+import { report, slowdown } from './figures.ts';
 import { measureInBrowser } from './measure_in_browser.ts';
 
 const port = Number(process.argv[2] ?? 4183);
-const slowdown = 4;
 
 await measureInBrowser(port, async (browser, origin) => {
   const options = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 3, hasTouch: true };
@@ -19,18 +19,18 @@ await measureInBrowser(port, async (browser, origin) => {
 
   const memory = [];
   for (let i = 0; i < 5; i++) memory.push(await memoryAfterTurns(page, 100));
-  console.log(`Memory of the text library after each hundred turns: ${memory.join(', ')} MiB`);
+  report('growth of the text library from 100 to 500 turns', memory.at(-1)! - memory[0]!, 0, 'MB');
 
   const session = await page.context().newCDPSession(page);
   await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
   const frames = [];
   for (let i = 0; i < 5; i++) frames.push(await framesToAnswer(page));
-  console.log(`Frames from a tap to the first change: ${frames.join(', ')} (at most 2)`);
+  report('from a tap to the first change', Math.max(...frames), 2, 'frames');
 
   const times = (await scriptTimes(page, await browser.newBrowserCDPSession())).toSorted((a, b) => a - b);
-  const at = (share: number) => times[Math.floor(share * (times.length - 1))]!.toFixed(1);
-  console.log(`Script time of ${times.length} frames of a curl, ${slowdown} times slowed:`);
-  console.log(`  median ${at(0.5)} ms (4), 95 % under ${at(0.95)} ms (8)`);
+  const at = (share: number) => times[Math.floor(share * (times.length - 1))]!;
+  report(`script time in a frame of a curl, ${slowdown} times slowed: median of ${times.length}`, at(0.5), 4);
+  report('the same, 95 % under', at(0.95), 6);
 });
 process.exit();
 

@@ -3,6 +3,7 @@ import type { Browser, Page } from '@playwright/test';
 import { fillShelf } from '../../e2e/shelf.ts';
 import { startApp } from '../../e2e/testing.ts';
 import { sum } from '../../src/common/sum.ts';
+import { report } from './figures.ts';
 import { measureInBrowser } from './measure_in_browser.ts';
 
 /** Measures a full shelf beside a small one. Times are the work of the page's thread: other programs don't count. */
@@ -31,11 +32,11 @@ await measureInBrowser(
       return megabytes;
     };
     const [few, many] = [await memory(30), await memory(300)];
-    console.log(`memory with 30 and 300 covers: ${few} and ${many} MB, bar 100 more`);
+    report('memory with 300 covers beyond that with 30', many - few, 100, 'MB');
 
     const [small, full] = [await open(10, false), await open(1000, false)];
     compare('opening with 10 and 1,000 books', await opening(small), await opening(full), 2);
-    console.log(`frames of a quick scroll through 1,000 books that waited for tiles: ${await scrollThrough(full)}`);
+    report('a quick scroll through 1,000 books waits for tiles', await scrollThrough(full), 0, 'frames');
     compare('a book selected and pinned, of 20 and of 200', await marking(full, 20), await marking(full, 200), 2);
     compare('a page turn over 10 and 1,000 books', await turning(small), await turning(full), 1.1);
   },
@@ -44,7 +45,7 @@ await measureInBrowser(
 process.exit(0);
 
 function compare(name: string, small: number, large: number, bar: number): void {
-  console.log(`${name}: ${small.toFixed(1)} and ${large.toFixed(1)} ms, ${(large / small).toFixed(2)}, bar ${bar}`);
+  report(`${name}: ${small.toFixed(1)} and ${large.toFixed(1)} ms`, large / small, bar, '×');
 }
 
 async function work(page: Page, step: () => Promise<unknown>): Promise<number> {

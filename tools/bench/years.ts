@@ -1,15 +1,15 @@
-// What ten years of reading cost, in Chromium: npm run bench:years [-- port]
+// What ten years of reading cost, in Chromium: npm run bench -- years
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright';
 import { build, preview } from 'vite';
 import { chromiumArgs, ensureChromium } from '../chromium.mjs';
+import { slowdown } from './figures.ts';
 import { liveTenYears } from './heavy_reader.ts';
 import type { Years } from './years_page.ts';
 
 const port = Number(process.argv[2] ?? 4183);
-const slowdown = 4;
 const starts = 24;
 const loads = 8;
 

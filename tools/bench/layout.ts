@@ -1,24 +1,14 @@
-import type { Browser, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { InlineConfig } from 'vite';
 import { corpus, corpusBook } from '../corpus.ts';
+import { median, medianOf, report, slowdown } from './figures.ts';
 import { measureInBrowser } from './measure_in_browser.ts';
-import { appWithBook, tapToFirstPage } from './opening.ts';
 import type { Bench } from './page.ts';
 
-/** Measures what readers feel, in a browser, beside the browser's own work in the same run. */
+/** Measures the engine's layout in a browser, beside the browser's own work in the same run. */
 
 const port = Number(process.argv[2] ?? 4190);
-const slowdown = 4;
 const rounds = 3;
-
-interface Figure {
-  readonly name: string;
-  readonly value: string;
-  readonly bar: string;
-  readonly reached: boolean;
-}
-
-const figures: Figure[] = [];
 
 const pages: InlineConfig = {
   configFile: false,
@@ -45,18 +35,7 @@ await measureInBrowser(
   },
   pages,
 );
-await measureInBrowser(port, measureOpening, { configFile: 'vite.config.ts' });
-print();
 process.exit(0);
-
-async function measureOpening(browser: Browser, origin: string): Promise<void> {
-  const page = await appWithBook(browser, origin);
-  const tap = async () => median(await times(() => tapToFirstPage(page)));
-  add('tap on a 3 MB book to its first page, in the whole reading screen', await tap(), 150);
-  const cdp = await page.context().newCDPSession(page);
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
-  add(`the same, ${slowdown} times slowed`, await tap(), 300);
-}
 
 async function measure(page: Page): Promise<void> {
   const run = <K extends keyof Bench>(name: K): Promise<Awaited<ReturnType<Bench[K]>>> =>
@@ -85,9 +64,14 @@ async function measure(page: Page): Promise<void> {
     oneByOne.push(await work('browserOneByOne'));
     atOnce.push(await work('browserAtOnce'));
   }
-  add(`whole book counted, ${pages} pages, against the browser block by block`, median(counted), median(oneByOne));
-  add('the same against the browser in one go', median(counted), median(atOnce));
-  add('whole book laid out to show, against the browser block by block', median(shown), median(oneByOne));
+  report(
+    `whole book counted, ${pages} pages, against the browser block by block`,
+    median(counted) / median(oneByOne),
+    0.7,
+    '×',
+  );
+  report('the same against the browser in one go', median(counted) / median(atOnce), 1, '×');
+  report('whole book laid out to show, against the browser block by block', median(shown) / median(oneByOne), 0.9, '×');
 
   const steps = await run('steps');
   for (let i = 1; i < rounds; i++) {
@@ -95,14 +79,14 @@ async function measure(page: Page): Promise<void> {
     (await run('steps')).forEach((step, at) => (steps[at]!.time = Math.min(steps[at]!.time, step.time)));
   }
   const longest = steps.reduce((worst, step) => (step.time > worst.time ? step : worst));
-  add(`longest of ${steps.length} layout steps, a block of ${longest.length} characters`, longest.time, 6);
+  report(`longest of ${steps.length} layout steps, a block of ${longest.length} characters`, longest.time, 6);
 
   await run('firstPage');
-  add('first page of a 3 MB book, the engine alone', median(await times(() => run('firstPage'))), 150);
+  report('first page of a 3 MB book, the engine alone', await medianOf(() => run('firstPage')), 150);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
-  add(`the same, ${slowdown} times slowed`, median(await times(() => run('firstPage'))), 300);
-  const newSize = median(await times(() => run('newFontSize')));
-  add(`new font size to the present page, ${slowdown} times slowed`, newSize, 100);
+  report(`the same, ${slowdown} times slowed`, await medianOf(() => run('firstPage')), 300);
+  const newSize = await medianOf(() => run('newFontSize'));
+  report(`new font size to the present page, ${slowdown} times slowed`, newSize, 50);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });
 
   const read = async (books: number): Promise<number> => {
@@ -111,35 +95,9 @@ async function measure(page: Page): Promise<void> {
     return (await metric('JSHeapUsedSize')) + (await run('memory'));
   };
   const warm = await read(5);
-  add('growth of memory after 20 more books opened and closed', ((await read(20)) - warm) / 2 ** 20, 1, 'MB');
+  report('growth of memory after 20 more books opened and closed', ((await read(20)) - warm) / 2 ** 20, 1, 'MB');
 
   const before = await run('memory');
   for (let i = 0; i < 20; i++) await run('countPages');
-  add('growth of the text library after 20 more whole books', ((await run('memory')) - before) / 2 ** 20, 0, 'MB');
-}
-
-function add(name: string, value: number, bar: number, unit = 'ms'): void {
-  figures.push({ name, value: `${round(value)} ${unit}`, bar: `${round(bar)} ${unit}`, reached: value <= bar });
-}
-
-async function times(work: () => Promise<number>): Promise<number[]> {
-  const all = [];
-  for (let i = 0; i < 5; i++) all.push(await work());
-  return all;
-}
-
-function median(values: readonly number[]): number {
-  return values.toSorted((a, b) => a - b)[values.length >> 1]!;
-}
-
-function round(value: number): number {
-  return Number(value.toPrecision(3));
-}
-
-function print(): void {
-  const width = (key: 'name' | 'value') => Math.max(...figures.map((figure) => figure[key].length));
-  for (const { name, value, bar, reached } of figures) {
-    const verdict = reached ? '' : '  (missed)';
-    console.log(`${name.padEnd(width('name'))}  ${value.padStart(width('value'))}  bar ${bar}${verdict}`);
-  }
+  report('growth of the text library after 20 more whole books', ((await run('memory')) - before) / 2 ** 20, 0, 'MB');
 }

@@ -1,0 +1,18 @@
+/** A phone beside this machine. */
+export const slowdown = 4;
+
+/** Prints a figure beside the bar that it must not pass. */
+export function report(name: string, value: number, bar: number, unit = 'ms'): void {
+  const shown = (figure: number) => `${Number(figure.toPrecision(3))} ${unit}`;
+  console.log(`${name.padEnd(84)}${shown(value).padStart(10)}   bar ${shown(bar)}${value <= bar ? '' : '  (missed)'}`);
+}
+
+export function median(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1]!;
+}
+
+export async function medianOf(measure: () => Promise<number>, rounds = 5): Promise<number> {
+  const values = [];
+  for (let i = 0; i < rounds; i++) values.push(await measure());
+  return median(values);
+}
