@@ -109,7 +109,7 @@ test('without a network, refused, or with a token that has expired, the card say
   await expect(gloss).toHaveText(/^示例译文：“.*”$/);
 });
 
-test('a device that has to be confirmed leads to the sign-in page, from which Back returns to the card', async ({
+test('a refused device is led to the sign-in page or the list of devices, from which Back returns to the card', async ({
   page,
 }) => {
   await signUp(page);
@@ -122,6 +122,13 @@ test('a device that has to be confirmed leads to the sign-in page, from which Ba
   await page.goBack();
   await expect(page.getByTestId('login-page')).toHaveCount(0);
   await expect(page.getByTestId('local-dict-translation')).toBeVisible();
+
+  await page.keyboard.press('Escape');
+  await expect(page.getByTestId('reader-translation-card')).toHaveCount(0);
+  await refuse(page, 429, 42904);
+  await tap(page);
+  await page.getByRole('button', { name: 'View devices' }).tap();
+  await expect(page.getByTestId('login-devices-page')).toContainText('This device');
 });
 
 test("a word of another language offers that language's dictionary, and is looked up once it is there", async ({

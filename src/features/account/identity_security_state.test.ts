@@ -97,7 +97,7 @@ test('the page that asks for a phone closes with true once there is one, also wh
   await state.editPassword();
   expect(app.home.toast).toBe('Verify and link a phone number first');
   await Promise.all([state.editPhone(), app.answer('/phone')]);
-  await app.shows('/page');
+  await app.home.layer('/page');
 
   const editing = state.editPhone();
   const form = await app.enter('/phone', PhoneBindingState);

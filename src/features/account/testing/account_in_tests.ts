@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { expect, onTestFinished, vi } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 import { failed } from '../../../../service/replies.ts';
 import { replaced, type Trouble } from '../../../../service/trouble.ts';
 import { FakeViewContext } from '../../../app/testing/fake_view_context.ts';
@@ -55,14 +55,9 @@ export class AccountApp {
     return { ...this.open((context) => new Form(context, { coordinator, identities })), coordinator };
   }
 
-  shows(name: string): Promise<void> {
-    return vi.waitFor(() => expect(this.home.navigator.top.name).toBe(name), { interval: 5 });
-  }
-
   /** Waits for a dialog or page, and closes it. */
   async answer(name: string, result?: unknown): Promise<void> {
-    await this.shows(name);
-    this.home.navigator.top.close(result);
+    (await this.home.layer(name)).close(result);
   }
 
   /** Waits for a page that the app opens, and makes its state from what the page was given. */
@@ -70,7 +65,7 @@ export class AccountApp {
     name: string,
     Form: new (context: ViewContext, inputs: Inputs) => State,
   ): Promise<State> {
-    await this.shows(name);
+    await this.home.layer(name);
     const { top } = this.home.navigator;
     const { props } = top.build!(top) as ReactElement<Inputs>;
     return this._mount((context) => new Form(context, props));

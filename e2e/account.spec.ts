@@ -1,0 +1,136 @@
+import type { Page, Route } from '@playwright/test';
+import { localSmsCode } from '../service/attempts.ts';
+import { fetchDevices } from '../src/data/session/account_calls.ts';
+import { enterCode, newPhone, openSignIn, password, signInElsewhere, signUp } from './accounts.ts';
+import { importAndRead, leaveBook, tile } from './reading_screen.ts';
+import { expect, startApp, storedTexts, test } from './testing.ts';
+import { showKeyboard } from './touch.ts';
+
+test.use({ locale: 'en-US' });
+
+const spaced = (phone: string) => `\u202A+86 ${phone.slice(0, 3)} ${phone.slice(3, 7)} ${phone.slice(7)}\u202C`;
+
+async function openAccount(page: Page): Promise<void> {
+  for (const key of ['tab-me', 'me-settings', 'settings-account']) await page.getByTestId(key).click();
+}
+
+/** The service does what the next such request asks, but its reply never comes. */
+function loseReply(page: Page, path: string): Promise<unknown> {
+  return page.route(`**/me/${path}`, (route) => route.fetch().then(() => route.abort()), { times: 1 });
+}
+
+/** Asks for a code, and pastes it wherever the focus has gone. */
+async function pasteCode(page: Page, button: string, field: string): Promise<void> {
+  await page.getByTestId(button).click();
+  await expect(page.getByTestId(field)).toBeFocused();
+  await page.keyboard.insertText(`${localSmsCode.slice(0, 3)} ${localSmsCode.slice(3)}`);
+}
+
+async function savePassword(page: Page, text: string): Promise<void> {
+  await pasteCode(page, 'security-send-current', 'security-current-code');
+  for (const keys of [text, text]) {
+    await page.keyboard.press('Enter');
+    await page.keyboard.type(keys);
+  }
+  await page.getByTestId('security-password-save').click();
+}
+
+test('a guest makes an account, and gives it a name, a password and another number', async ({ page }) => {
+  await startApp(page);
+  await openAccount(page);
+  await page.getByTestId('bind-entry').click();
+  await enterCode(page, newPhone());
+  await expect(page.getByTestId('account-security-page')).toHaveCount(0);
+  await page.getByTestId('settings-account').click();
+
+  await page.getByTestId('account-nickname').click();
+  await page.getByTestId('nickname-field').fill(' Lin 📚 ');
+  await expect(page.getByTestId('nickname-page')).toContainText('5/24');
+  await page.keyboard.press('Enter');
+  await expect(page.getByTestId('account-nickname')).toContainText('Lin 📚');
+
+  await page.getByTestId('identity-set-password').click();
+  await savePassword(page, password);
+  await expect(page.getByTestId('security-password-page')).toHaveCount(0);
+  await page.getByTestId('change-password-entry').click();
+  await loseReply(page, 'password/change');
+  await savePassword(page, 'chapter9');
+  await expect(page.getByTestId('security-form-error')).toContainText('The result is pending');
+  await expect(page.getByTestId('security-password-save')).toBeDisabled();
+  await page.goBack();
+  await expect(page.getByTestId('security-password-page')).toHaveCount(0);
+
+  const phone = newPhone();
+  await page.getByRole('button', { name: 'Phone number' }).click();
+  await showKeyboard(page, 336);
+  await pasteCode(page, 'security-send-current', 'security-current-code');
+  await page.getByTestId('security-new-phone').fill(spaced(phone));
+  await pasteCode(page, 'security-send-new', 'security-new-code');
+  await expect(page.locator('[autocomplete=one-time-code]')).toBeFocused();
+  await page.getByTestId('security-phone-save').click();
+  await expect(page.getByTestId('phone-binding-page')).toHaveCount(0);
+  await expect(page.getByTestId('identity-bind-phone')).toContainText(phone.slice(-4));
+  await page.getByRole('button', { name: 'Phone number' }).click();
+  await expect(page.getByTestId('security-phone-hint')).toContainText('You can change it again on');
+  await expect(page.getByTestId('security-new-phone')).not.toBeEditable();
+});
+
+test('another device is signed out with the password; Back waits for the reply, and a lost one is asked for again', async ({
+  page,
+}) => {
+  const phone = newPhone();
+  const tablet = await signInElsewhere(phone, 'Tablet');
+  await startApp(page);
+  await openSignIn(page);
+  await enterCode(page, phone);
+  await page.getByTestId('account-switch-confirm').click();
+  await openAccount(page);
+  await page.getByTestId('login-devices-entry').click();
+  await page.getByRole('group', { name: 'Tablet' }).getByRole('button').click();
+  await page.getByTestId('device-sign-out-confirm-ok').click();
+
+  // A password field would be offered the browser's saved password.
+  const field = page.getByTestId('identity-password');
+  await expect(field).toHaveAttribute('type', 'text');
+  await expect(field).toHaveCSS('-webkit-text-security', 'disc');
+  await field.fill(password);
+  const backWhileOut = async (route: Route) => {
+    await route.fetch();
+    await page.getByTestId('login-devices-page').getByTestId('page-back').click();
+    await route.abort();
+  };
+  await page.route('**/me/devices/*', backWhileOut, { times: 1 });
+  await field.press('Enter');
+  await page.getByTestId('device-retry-pending').click();
+  await expect(page.getByTestId('login-devices-page').getByRole('group')).toHaveText([/This device/]);
+  await expect(fetchDevices(tablet)).rejects.toMatchObject({ code: 40101 });
+});
+
+test('a deleted account leaves no word on the device and the imported book on the shelf, also without a reply', async ({
+  page,
+}) => {
+  await startApp(page);
+  const phone = await signUp(page);
+  await page.getByTestId('tab-read').click();
+  await importAndRead(page, { name: 'A Long Story.txt', content: 'Lantern lantern lantern lantern. '.repeat(400) });
+  await expect(page.locator('[data-route="/reader"]')).toHaveCSS('translate', 'none');
+  await page.touchscreen.tap(195, 600);
+  await expect.poll(() => storedTexts(page)).toContain('lantern');
+  await page.keyboard.press('Escape');
+  await leaveBook(page);
+
+  await openAccount(page);
+  const accountId = await page.getByText(/^\d{12,}$/).textContent();
+  await page.getByTestId('deletion-entry').click();
+  await expect(page.getByTestId('deletion-assets')).toHaveText('Vocabulary: 1 · Books: 0');
+  await expect(page.getByTestId('deletion-submit')).toBeDisabled();
+  for (const key of ['deletion-ack', 'deletion-submit', 'deletion-confirm-ok']) await page.getByTestId(key).click();
+  await page.getByTestId('identity-phone').fill(spaced(phone));
+  await pasteCode(page, 'identity-send-sms', 'identity-code');
+  await loseReply(page, 'deletion');
+  await page.keyboard.press('Enter');
+
+  await expect(page.getByText('Account deleted')).toBeVisible();
+  await expect(tile(page, 'A Long Story')).toBeVisible();
+  expect(await storedTexts(page)).not.toMatch(new RegExp(`lantern|${accountId}`));
+});
