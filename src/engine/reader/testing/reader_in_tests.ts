@@ -128,7 +128,7 @@ export async function passTime(milliseconds: number): Promise<void> {
 }
 
 /** For work that waits for timers, which may be fake ones. */
-async function whileTimePasses<T>(work: Promise<T>): Promise<T> {
+export async function whileTimePasses<T>(work: Promise<T>): Promise<T> {
   let isDone = false;
   const end = () => {
     isDone = true;

@@ -5,7 +5,7 @@ import type { AppEdition } from '../../../app/edition.ts';
 import { startServices } from '../../../app/testing/app_in_tests.ts';
 import { FakeViewContext } from '../../../app/testing/fake_view_context.ts';
 import { inspectBookImport } from '../../../data/import/inspect_book_import.ts';
-import type { ShelfBook } from '../../../data/library/shelf_book.ts';
+import { ShelfBook } from '../../../data/library/shelf_book.ts';
 import { passTime, phone } from '../../../engine/reader/testing/reader_in_tests.ts';
 import { type ReaderPageProps, ReaderPageState } from '../reader_page_state.ts';
 import { loggingDevice } from './device_in_tests.ts';
@@ -38,6 +38,11 @@ export class ReadingApp {
     const app = new ReadingApp(scope, service, entry.toShelfBook());
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance'] });
     return app;
+  }
+
+  /** The same text as a book of the catalogue, whose notes lie at the service. */
+  get catalogueBook(): ShelfBook {
+    return new ShelfBook({ ...this.book, id: 'srv_102', bookId: '102', imported: false });
   }
 
   /** Ends when the first page shows or the opening has failed. */

@@ -1,0 +1,155 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Offset, rect } from '../../../common/geometry.ts';
+import { passTime, TestReader } from '../../../engine/reader/testing/reader_in_tests.ts';
+import { testBook } from '../../../engine/worker/testing/test_book.ts';
+import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
+import { LayerGestures } from './layer_gestures.ts';
+import { menuTop } from './menu_top.ts';
+import type { SelectionEnd } from './text_selection.ts';
+
+setUpSkia();
+
+const onPullBookmark = vi.fn(async () => {});
+const onInteraction = vi.fn();
+const vibrate = vi.fn();
+let reader: TestReader;
+let gestures: LayerGestures;
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  vi.stubGlobal('requestAnimationFrame', (frame: () => void) => setTimeout(frame, 16));
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout);
+  vi.stubGlobal('matchMedia', () => ({ matches: false }));
+  vi.stubGlobal('navigator', { vibrate });
+  reader = new TestReader();
+  reader.engine.turnInProgress = false;
+  const inputs = { scroll: false, bookmarked: false, onPullBookmark, onSelectionAction: vi.fn(), onInteraction };
+  gestures = new LayerGestures(reader.engine, inputs);
+});
+
+afterEach(async () => {
+  gestures.dispose();
+  reader.engine.dispose();
+  await passTime(20);
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const at = (position: Offset, pointer = 1) => ({ pointer, position, time: 0 });
+
+function drag(from: Offset, travels: readonly (readonly number[])[], handle?: SelectionEnd): void {
+  gestures.down(at(from), handle);
+  for (const [x, y] of travels) gestures.move(at({ x: from.x + x!, y: from.y + y! }));
+}
+
+const lift = () => gestures.up(at({ x: 0, y: 0 }));
+
+/** Holds a finger on the first word of a paragraph. */
+async function selectIn(body: string, paragraph = 0): Promise<void> {
+  await reader.open(testBook([body, '<p>Next</p>']));
+  await reader.settle();
+  const { offset, block } = reader.engine.visibleFragments[paragraph]!;
+  const [letter] = block.paragraph!.boxesFor(block.textMap.blockToPara(1), block.textMap.blockToPara(2));
+  gestures.down(at({ x: offset.x + letter!.left + 1, y: offset.y + (letter!.top + letter!.bottom) / 2 }));
+  await passTime(520);
+  lift();
+}
+
+function dragHandle(end: SelectionEnd, to: Offset): string | undefined {
+  const { anchor, caret } = gestures.text.handle(end);
+  drag({ x: anchor.x + 10, y: anchor.y + 10 }, [[to.x - caret.x, to.y - caret.y]], end);
+  lift();
+  return gestures.text.selection?.text;
+}
+
+test.each([
+  ['just too short', '0,122', 75.64, 0, 0],
+  ['just long enough', '0,123', 76.26, 1, 1],
+  ['far, and aside once it is a pull', '0,20 300,400', 120, 1, 1],
+  ['sideways first', '13,13 13,200', 0, 0, 0],
+  ['taken back', '0,200 0,50', 31, 0, 1],
+  ['taken back and made again', '0,200 0,-50 0,150', 93, 1, 2],
+])('a pull: %s', async (_, way, distance, toggles, clicks) => {
+  const travels = way.split(' ').map((step) => step.split(',').map(Number));
+  drag({ x: 50, y: 200 }, travels);
+  expect(gestures.pull.distance).toBeCloseTo(distance);
+  lift();
+  expect([onPullBookmark.mock.calls.length, vibrate.mock.calls.length]).toEqual([toggles, clicks]);
+  await passTime(300);
+  expect(gestures.pull.distance).toBe(0);
+});
+
+test('a second finger, a lost finger, a page on the finger or a save under way leave the bookmark alone', async () => {
+  const pull = () => drag({ x: 50, y: 200 }, [[0, 200]]);
+  pull();
+  gestures.down(at({ x: 300, y: 300 }, 2));
+  gestures.cancel(2);
+  lift();
+  pull();
+  gestures.cancel(1);
+  reader.engine.turnInProgress = true;
+  pull();
+  lift();
+  reader.engine.turnInProgress = false;
+  expect(onPullBookmark).not.toHaveBeenCalled();
+
+  onPullBookmark.mockReturnValueOnce(new Promise(() => {}));
+  for (let i = 0; i < 2; i++) {
+    pull();
+    lift();
+    await passTime(300);
+  }
+  expect([onPullBookmark.mock.calls.length, gestures.pull.savingTarget]).toEqual([1, true]);
+});
+
+test('handles may cross, and the next drag still moves the end that the finger holds', async () => {
+  await selectIn('<p>alpha</p><p>beta</p><p>gamma</p><p>delta</p>');
+  expect([gestures.text.selection!.text, onInteraction.mock.lastCall]).toEqual(['alpha', [true]]);
+  const endOf = (paragraph: number) => {
+    const { top, bottom } = reader.engine.visibleFragments[paragraph]!.rect;
+    return { x: 300, y: (top + bottom) / 2 };
+  };
+  expect(dragHandle('start', endOf(2))).toBe('beta\ngamma');
+  expect(dragHandle('end', endOf(3))).toBe('beta\ngamma\ndelta');
+});
+
+test('in text from right to left the start handle hangs on the right', async () => {
+  await selectIn('<p dir="rtl" lang="he">שלום עולם</p>');
+  const [start, end] = [gestures.text.handle('start'), gestures.text.handle('end')];
+  expect([start.side, end.side]).toEqual(['right', 'left']);
+  expect(dragHandle('end', { x: 40, y: end.caret.y })).toBe('שלום עולם');
+});
+
+test.each([
+  ['a turn', () => void reader.engine.next()],
+  ['a new layout', () => reader.engine.attachViewport({ width: 500, height: 844 }, 1)],
+  ['a second finger', () => [1, 2].forEach((pointer) => gestures.down(at({ x: 9, y: 9 }, pointer)))],
+])('%s ends a selection, a repaint does not', async (_, disturb) => {
+  await selectIn('<p>alpha</p>');
+  reader.engine.setAnnotationCfis([]);
+  expect(gestures.text.selection).toBeDefined();
+  disturb();
+  await passTime(200);
+  await reader.settle();
+  expect([gestures.text.selection, onInteraction.mock.lastCall]).toEqual([undefined, [false]]);
+});
+
+test('nothing is selected under the bars or beside the text, and pages turn again', async () => {
+  reader.engine.setChromeVisible(true);
+  await selectIn('<p>alpha</p>');
+  expect(onInteraction).not.toHaveBeenCalled();
+  reader.engine.setChromeVisible(false);
+  gestures.down(at({ x: 200, y: 700 }));
+  await passTime(520);
+  expect([gestures.text.selection, onInteraction.mock.calls]).toEqual([undefined, [[true], [false]]]);
+});
+
+test.each([
+  [200, 230, 0, 124],
+  [82, 112, 0, 140],
+  [100, 130, 47, 158],
+  [40, 820, 0, 768],
+])('the menu of lines from %i to %i below a bar of %i stands at %i', (top, bottom, bar, expected) => {
+  expect(menuTop([rect(0, top, 90, 10), rect(0, bottom - 10, 90, 10)], bar, 844)).toBe(expected);
+});
