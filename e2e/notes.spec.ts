@@ -29,7 +29,7 @@ async function select(page: Page, finger: Finger, at: TouchPoint): Promise<void>
 async function dragHandle(handle: Locator, finger: Finger, by: TouchPoint): Promise<void> {
   const box = (await handle.boundingBox())!;
   const from = { x: box.x + 22, y: box.y + 22 };
-  await finger.drag(from, { x: from.x + by.x, y: from.y + by.y });
+  await finger.drag(from, { x: from.x + by.x, y: from.y + by.y }, { throws: true });
 }
 
 /** The text as it is painted in a band of the screen, without what lies over it. */
@@ -173,6 +173,16 @@ test('a selection keeps the page still, and its note survives slips until it is 
   await note.getByRole('button', { name: 'Delete' }).tap();
   await page.getByTestId('notes-delete-confirm').tap();
   await expect(note).toHaveCount(0);
+
+  await page.getByTestId('notes-search').clear();
+  await page.getByTestId('capsule-Excerpt').tap();
+  await page.setViewportSize({ width: 1024, height: 768 });
+  // Until the text has its new layout there is nothing to select, and that layout ends a selection.
+  await expect(async () => {
+    await finger.hold(at, 700);
+    await page.getByTestId('selection-excerpt').tap({ timeout: 2000 });
+  }).toPass();
+  await expect(page.locator('[data-testid^="notes-sentence-"]')).toHaveCount(1);
 });
 
 test('in scrolled text a pull bookmarks only at the top, and contents and the more sheet know the bookmarks', async ({

@@ -1,10 +1,13 @@
 import type { AppScope } from '../../../app/app_scope.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { Emitter } from '../../../common/emitter.ts';
 import { listExcerpts } from '../../../data/vocab/book_excerpts.ts';
 import type { OpenReading } from '../open_reading.ts';
 
 /** Keeps the lines under the book's excerpts and notes. */
 export class AnnotationMarks {
+  /** The book has a new excerpt or note. */
+  readonly saved = new Emitter<void>();
   private _excerptCfis: readonly string[] = [];
   /** Saved, but not listed so far: an excerpt may wait for the connection. */
   private readonly _pendingExcerptCfis = new Set<string>();
@@ -20,7 +23,12 @@ export class AnnotationMarks {
     if (!this._reading.isCurrent()) return;
     if (cfi) this._pendingExcerptCfis.add(cfi);
     this._paint();
+    this.onSaved();
+  }
+
+  onSaved(): void {
     void this.refresh();
+    this.saved.emit();
   }
 
   /** A list that can't be read keeps its lines. */

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { PanelDragHandle } from '../../../ui/layers/panel_drag.tsx';
 import { useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
@@ -12,6 +13,8 @@ export function HostedNotes({ screen: { reading, marks, goToAnnotation }, theme 
   const state = useOwned(
     () => new NotesState(context, { bookKey: reading.bookKey, showBookmarks: false, onChanged: marks.refresh }),
   );
+  // Beside the sidebar the text stays in use.
+  useEffect(() => marks.saved.listen(() => void state.load()), [marks, state]);
   return (
     <ReaderInlinePanelSurface themeColor={theme} testId="notes-inline-panel">
       <div style={{ paddingTop: 4 }}>

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ReaderInteractionLayerProps } from '../../../engine/reader/views/reader_interaction.ts';
 import { type PointerListener, usePointers } from '../../../engine/reader/views/use_pointers.ts';
 import { useSelected } from '../../../ui/use_notifier.ts';
+import { preventFling } from '../panels/prevent_fling.ts';
 import styles from './interaction_layer.module.css';
 import { LayerGestures } from './layer_gestures.ts';
 import { PullView } from './pull_view.tsx';
@@ -27,6 +28,7 @@ export function ReaderInteractionLayer({ engine, children, ...inputs }: ReaderIn
     [gestures],
   );
   usePointers(area, pointers);
+  useEffect(() => preventFling(area.current!, () => gestures.isDragging), [gestures]);
 
   return (
     // Phones answer a long press with a menu of their own.

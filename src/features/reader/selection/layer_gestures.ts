@@ -16,7 +16,7 @@ export class LayerGestures {
   readonly text: TextSelection;
   private readonly _pointers = new Set<number>();
   /** The finger that came first, while it is alone. */
-  private _press: { readonly pointer: number; readonly start: Offset } | undefined;
+  private _press: { readonly pointer: number; readonly start: Offset; hasMoved?: boolean } | undefined;
   private _longPress: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
@@ -30,6 +30,10 @@ export class LayerGestures {
       onBegin: () => _engine.stopAutoPage(),
       toggleBookmark: () => this._inputs.onPullBookmark?.(),
     });
+  }
+
+  get isDragging(): boolean {
+    return this._press?.hasMoved ?? false;
   }
 
   update(inputs: LayerInputs): void {
@@ -52,7 +56,10 @@ export class LayerGestures {
   move({ pointer, position }: PointerPoint): void {
     if (this._press?.pointer !== pointer) return;
     const { start } = this._press;
-    if (Math.hypot(position.x - start.x, position.y - start.y) > moveSlop) clearTimeout(this._longPress);
+    if (Math.hypot(position.x - start.x, position.y - start.y) > moveSlop) {
+      this._press.hasMoved = true;
+      clearTimeout(this._longPress);
+    }
     if (this.text.selection) this.text.drag(position);
     else this.pull.move(position);
   }

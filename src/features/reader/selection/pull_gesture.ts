@@ -37,10 +37,6 @@ export class PullGesture extends ChangeNotifier {
     return this._distance;
   }
 
-  get isPulling(): boolean {
-    return this._isPulling;
-  }
-
   get isArmed(): boolean {
     return this._distance >= armedFrom;
   }

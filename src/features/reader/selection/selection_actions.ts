@@ -102,7 +102,7 @@ export class SelectionActions {
     const store = async (body: string) => {
       reading.check();
       await services.notes.add(reading.bookKey, body, cfi, text);
-      void marks.refresh();
+      marks.onSaved();
       reading.toast(({ tr }) => tr('已保存笔记', 'Note saved'));
     };
     showNoteSheet(new NoteEditor(text, '', store), language);
