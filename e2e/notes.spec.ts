@@ -116,7 +116,7 @@ test('every mark made in a real book stands where it was made when the book is o
   await expect(ribbon(page)).toBeVisible();
   await expect.poll(async () => (await lines()).map((band, i) => band === marked[i])).toEqual([true, true]);
 
-  await page.getByTestId('chrome-back').tap();
+  await leaveBook(page);
   await page.getByTestId('tab-me').tap();
   await page.getByTestId('me-translation-stats').tap();
   await expect(page.getByText(word!, { exact: true })).toBeVisible();
