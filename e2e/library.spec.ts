@@ -52,7 +52,9 @@ test.describe('in English', () => {
       return names.sort();
     });
     expect(files).toEqual(['vuna-user-guide-cover.png', 'vuna-user-guide.epub']);
-    expect(new Set(await serviceRequests())).toEqual(new Set(['POST /api/app/v1/auth/guest']));
+    expect(new Set(await serviceRequests())).toEqual(
+      new Set(['POST /api/app/v1/auth/guest', 'GET /api/app/v1/app/release']),
+    );
   });
 
   test('a file that is no book says so', async ({ page }) => {

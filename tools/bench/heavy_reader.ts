@@ -1,8 +1,11 @@
 import { dayKey } from '../../src/common/format_date.ts';
+import { LocalShelfEntry } from '../../src/data/library/local_shelf_entry.ts';
+import { LocalBookmarkStore } from '../../src/data/notes/local_bookmark_store.ts';
 import { NoteRepository } from '../../src/data/notes/note_repository.ts';
 import { ReadingLearningStore } from '../../src/data/reading/reading_learning_store.ts';
 import { dailyPrefix, totalPrefix } from '../../src/data/reading/reading_time.ts';
 import { ServiceConnection } from '../../src/data/testing/service_connection.ts';
+import { LocalExcerptStore } from '../../src/data/vocab/local_excerpt_store.ts';
 import { LocalVocabRepository } from '../../src/data/vocab/local_vocab_repository.ts';
 import { VocabDraft } from '../../src/data/vocab/vocab_draft.ts';
 import { WordTranslationActivityStore } from '../../src/data/vocab/word_translation_activity.ts';
@@ -12,6 +15,7 @@ import { seededRandom } from '../fuzz/mutate.ts';
 const days = 3650;
 const wholeBooks = 60;
 const books = 1000;
+const shelved = 300;
 const words = 20_000;
 const notes = 5000;
 
@@ -98,7 +102,18 @@ export async function liveTenYears(seed: number): Promise<StoredYears> {
   }
   setClock(undefined);
 
+  const shelf = [...times.keys()].slice(-shelved);
+  const [bookmarks, excerpts] = [new LocalBookmarkStore(device, session), new LocalExcerptStore(device, session)];
+  for (const book of shelf) {
+    for (let i = 0; i < 5; i++) {
+      await bookmarks.add(book, range(i, 0).block, 'The first words of the page that was marked');
+      await excerpts.save(book, new VocabDraft({ surface: `A sentence worth keeping, for its ${wordOf(i)} alone.` }));
+    }
+  }
+
   const preferences = new Map(device.stored.preferences);
+  const entries = shelf.map((id) => new LocalShelfEntry({ id, title: `Book ${id}`, relPath: `books/${id}.epub` }));
+  preferences.set('vuna.local_shelf.v2', JSON.stringify(entries.map((entry) => entry.deviceJson())));
   for (const [book, ofBook] of times) {
     preferences.set(`${dailyPrefix(owner)}${book}`, JSON.stringify(ofBook));
     preferences.set(

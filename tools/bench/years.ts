@@ -90,13 +90,19 @@ async function measureRecords(context: BrowserContext): Promise<void> {
 
 async function measureStart(...contexts: readonly BrowserContext[]): Promise<void> {
   const pages = await Promise.all(contexts.map(preparePage));
-  const costs = pages.map(() => ({ shown: [] as number[], busy: [] as number[], learning: [] as number[] }));
+  const costs = pages.map(() => ({
+    shown: [] as number[],
+    busy: [] as number[],
+    learning: [] as number[],
+    me: [] as number[],
+  }));
   // In turns, each as often first, so that whatever else the machine does meets both alike.
   for (let i = 0; i < starts; i++) {
     for (const index of i % 2 === 0 ? [0, 1] : [1, 0]) {
       const { shown, busy } = await start(pages[index]!);
       costs[index]!.shown.push(shown);
       costs[index]!.busy.push(busy);
+      costs[index]!.me.push(await openMe(pages[index]!.page));
       costs[index]!.learning.push(await openLearning(pages[index]!.page));
     }
   }
@@ -114,6 +120,10 @@ async function measureStart(...contexts: readonly BrowserContext[]): Promise<voi
   print(
     'from the tap on the learning tab until it shows its records',
     costs.map(({ learning }) => learning),
+  );
+  print(
+    'from the tap on the Me tab until it shows all figures',
+    costs.map(({ me }) => me),
   );
 }
 
@@ -158,6 +168,16 @@ function openLearning(page: Page): Promise<number> {
     const from = performance.now();
     document.querySelector<HTMLElement>('[data-testid="tab-learning"]')!.click();
     while (!document.querySelector('[role="tabpanel"] :is(p, h3)')) await new Promise(requestAnimationFrame);
+    return performance.now() - from;
+  });
+}
+
+function openMe(page: Page): Promise<number> {
+  return page.evaluate(async () => {
+    const from = performance.now();
+    document.querySelector<HTMLElement>('[data-testid="tab-me"]')!.click();
+    const isWaiting = () => document.querySelector('[data-testid="me-page"]')?.textContent.includes('—') ?? true;
+    while (isWaiting()) await new Promise(requestAnimationFrame);
     return performance.now() - from;
   });
 }

@@ -47,14 +47,14 @@ test('a reload counts again at once, while it joins the request for the profile'
 });
 
 test.each([
-  ['reader', profile, 1, 'current', 1],
-  ['reader', profile, 50, 'failed', 2],
-  ['catalog', profile, 50, 'failed', 2],
-] as const)('%s edition: %s refused %i times', async (edition, path, times, status, newGuests) => {
+  ['reader', 1, 'current', 1],
+  ['reader', 50, 'failed', 2],
+  ['catalog', 50, 'failed', 2],
+] as const)('%s edition: the profile is refused %i times', async (edition, times, status, newGuests) => {
   const { scope, service } = await meApp(edition);
   service.clearLog();
   service.disturb(
-    path,
+    profile,
     replaced(() => failed(401, 40101, '')),
     times,
   );

@@ -1,5 +1,4 @@
 import { AppScope } from '../../../app/app_scope.ts';
-import { openBookDetail } from '../../../app/routes.tsx';
 import { ScopedCover } from '../../../app/scoped_cover.tsx';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { groupBy } from '../../../common/group_by.ts';
@@ -10,6 +9,7 @@ import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useNotifier } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import styles from './lists.module.css';
+import { visitBook } from './open_own_book.ts';
 import { visitPeriod, visitPeriods } from './visit_period.ts';
 
 export function BrowseHistoryPage() {
@@ -46,7 +46,7 @@ export function BrowseHistoryPage() {
                 key={`${id} ${at.getTime()}`}
                 type="button"
                 className={styles.visit}
-                onClick={() => openBookDetail(context, id)}
+                onClick={() => visitBook(context, id)}
               >
                 <span className={styles.cover}>
                   <ScopedCover coverUrl={coverUrl} />

@@ -1,11 +1,16 @@
 import { AppScope } from '../../../app/app_scope.ts';
-import { openReader } from '../../../app/routes.tsx';
+import { openBookDetail, openReader } from '../../../app/routes.tsx';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { StateError } from '../../../common/errors.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
-import { isCatalogueBook } from '../../../data/records/book_key.ts';
+import { isCatalogueBook, isImportedBook } from '../../../data/records/book_key.ts';
 import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
 import type { ViewContext } from '../../../ui/view_context.ts';
+
+/** Leads to a book's page in the catalogue; an imported book has none, and opens itself. */
+export function visitBook(context: ViewContext, bookKey: string): Promise<void> {
+  return isImportedBook(bookKey) ? openOwnBook(context, bookKey) : openBookDetail(context, bookKey);
+}
 
 /** Opens a book at a place, else where its reader left it. Ends when the reading screen has been closed. */
 export async function openOwnBook(context: ViewContext, bookKey: string, cfi?: string): Promise<void> {

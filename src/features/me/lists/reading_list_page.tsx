@@ -1,6 +1,5 @@
 import { Fragment } from 'react';
 import { AppScope } from '../../../app/app_scope.ts';
-import { openBookDetail } from '../../../app/routes.tsx';
 import { IconButton, TextButton } from '../../../ui/controls/buttons.tsx';
 import { CapsuleSelector } from '../../../ui/controls/capsule_selector.tsx';
 import { SteppedList } from '../../../ui/lists/stepped_list.tsx';
@@ -11,7 +10,7 @@ import { useOwned } from '../../../ui/use_notifier.ts';
 import { useBackHandler, useViewContext } from '../../../ui/view_context.ts';
 import { BookCard, ListHead, SearchToggle, tabLabel, TwoLineTitle } from './list_elements.tsx';
 import styles from './lists.module.css';
-import { openOwnBook } from './open_own_book.ts';
+import { visitBook } from './open_own_book.ts';
 import { FilterButton } from './reading_filter.tsx';
 import { ReadingListState } from './reading_list_state.ts';
 import { effectiveTime, type ReadingRow } from './reading_rows.ts';
@@ -135,10 +134,7 @@ function ReadingCard({ state, row }: { readonly state: ReadingListState; readonl
   const { selection } = state;
   const { id, finished } = row;
   const month = effectiveTime(row).getMonth() + 1;
-  const open = async () => {
-    await (AppScope.of(context).edition === 'reader' ? openOwnBook(context, id) : openBookDetail(context, id));
-    await state.reload();
-  };
+  const open = () => visitBook(context, id).then(state.reload);
   return (
     <BookCard
       book={row}
