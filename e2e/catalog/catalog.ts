@@ -12,3 +12,8 @@ export async function startCatalog(page: Page): Promise<void> {
 export const call = (name: string) => (url: URL) => url.pathname === `/api/app/v1/${name}`;
 
 export const reply = (data: unknown) => ({ json: { code: 0, message: 'ok', data } });
+
+/** The page or sheet that lies over all others. */
+export const top = (page: Page) => page.locator('[data-route]:not([inert])');
+
+export const tap = (page: Page, key: string) => top(page).getByTestId(key).click();

@@ -1,9 +1,7 @@
 import type { Page, Route } from '@playwright/test';
 import { expect, test } from '../testing.ts';
-import { call, reply, startCatalog } from './catalog.ts';
+import { call, reply, startCatalog, tap, top } from './catalog.ts';
 
-const top = (page: Page) => page.locator('[data-route]:not([inert])');
-const tap = (page: Page, key: string) => top(page).getByTestId(key).click();
 const rows = (page: Page) => top(page).getByTestId(/^book-row/);
 
 test.beforeEach(async ({ page }) => {

@@ -1,10 +1,12 @@
 import { readFileSync } from 'node:fs';
 import type { ReactElement } from 'react';
 import { onTestFinished, vi } from 'vitest';
+import { localSmsCode } from '../../../service/attempts.ts';
 import { createService } from '../../../service/create_service.ts';
 import { restored } from '../../data/library/testing/library_in_tests.ts';
 import { builtInPolicyVersions } from '../../data/settings/policy_versions.ts';
 import { PrivacyConsentController } from '../../data/settings/privacy_consent_controller.ts';
+import { LoginCoordinator } from '../../data/sign_in/login_coordinator.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 // oxlint-disable-next-line no-restricted-imports -- The services as the app wires them, not a copy that falls behind.
@@ -22,6 +24,7 @@ export async function startServices(edition: AppEdition, storage = new FakeDevic
   vi.stubGlobal('navigator', { userAgent: '' });
   vi.stubGlobal('window', {});
   const consent = new PrivacyConsentController(storage.preferences, builtInPolicyVersions);
+  await consent.accept();
   const runtime = await OnlineRuntime.start({ edition, storage, consent });
   const { scope } = (runtime.view as ReactElement<{ scope: AppScope }>).props;
   onTestFinished(() => {
@@ -32,4 +35,12 @@ export async function startServices(edition: AppEdition, storage = new FakeDevic
   });
   await Promise.all([scope.session.restore(), restored(scope.library)]);
   return { scope, service };
+}
+
+/** Makes an account with a verified phone of the guest. */
+export async function signUp({ session, library }: AppScope): Promise<void> {
+  const login = LoginCoordinator.forSession(session);
+  await login.sendSms('+8613800138000', true);
+  await login.verifySms(localSmsCode, async () => true, true);
+  await restored(library);
 }

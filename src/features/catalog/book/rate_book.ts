@@ -1,6 +1,7 @@
 import { AppScope } from '../../../app/app_scope.ts';
 import { ensureRegistered, ensureVerifiedPhone } from '../../../app/routes.tsx';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { StateError } from '../../../common/errors.ts';
 import { asObject, type JsonObject } from '../../../common/json_values.ts';
 import { BookSummary, bookSummaryToJson } from '../../../data/book_summary.ts';
 import { BookDetail, ratingFrom } from '../../../data/library/book_detail.ts';
@@ -57,7 +58,11 @@ export async function rateBook(context: ViewContext, wish: RatingWish): Promise<
     return true;
   }
 
-  if (!my.canRate && (my.progress ?? 0) < ratingFrom) return refuse(ratingHint(context));
+  if (!my.canRate && (my.progress ?? 0) < ratingFrom) {
+    // Telling this reader to read on would be wrong: another try is all it takes.
+    if ((library.pendingReadingPosition(bookId)?.fraction ?? 0) >= ratingFrom) throw new StateError('阅读进度尚未同步');
+    return refuse(ratingHint(context));
+  }
   const reply = await catalogue.putRating(bookId, rating);
   scope.check(session);
   onDetail(withRating(detail, reply, rating));

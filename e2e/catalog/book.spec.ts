@@ -1,0 +1,104 @@
+import type { Page } from '@playwright/test';
+import { enterCode, newPhone, signUp } from '../accounts.ts';
+import { openFromShelf, showBars, tile } from '../reading_screen.ts';
+import { expect, startApp, test } from '../testing.ts';
+import { call, startCatalog, tap, top } from './catalog.ts';
+
+const face = (page: Page, kind: string) => top(page).getByTestId(`detail-rate-${kind}`);
+
+async function openPageOf(page: Page, query: string, id: number): Promise<void> {
+  await tap(page, 'search-bar');
+  await page.getByTestId('search-input').fill(query);
+  await page.keyboard.press('Enter');
+  await tap(page, `search-result-book-${id}`);
+}
+
+async function startReading(page: Page): Promise<void> {
+  await tap(page, 'detail-read');
+  await expect(top(page).getByTestId('reader-text')).not.toBeEmpty({ timeout: 30_000 });
+}
+
+async function readThrough(page: Page): Promise<void> {
+  await expect(async () => {
+    await page.keyboard.press('ArrowRight');
+    await expect(page.getByTestId('chrome-top')).toBeInViewport({ ratio: 1, timeout: 400 });
+  }).toPass({ intervals: [0] });
+}
+
+test.describe('installed', () => {
+  test.use({ serviceWorkers: 'allow' });
+
+  test('a newcomer finds a book, reads it through, rates it, and has it again without a network', async ({
+    page,
+    context,
+  }) => {
+    test.slow();
+    await startApp(page);
+    await tap(page, 'onboarding-level-en-2');
+    await tap(page, 'onboarding-submit');
+    await openPageOf(page, 'stone soup', 102);
+    await expect(page.getByTestId('detail-stats')).toContainText(/\d+ words/);
+    await expect(face(page, 'good')).toBeDisabled();
+    await tap(page, 'detail-add-shelf');
+    await expect(page.getByTestId('detail-add-shelf')).toHaveText('Remove from bookshelf');
+    await startReading(page);
+    await readThrough(page);
+
+    await tap(page, 'chrome-back');
+    await face(page, 'good').click();
+    await enterCode(page, newPhone());
+    await expect(page.getByText('Account verified. Select your rating again.')).toBeVisible();
+    await tap(page, 'chrome-back');
+    await expect(page.getByTestId('reader')).toHaveCount(0);
+    await expect(page.getByTestId('detail-read')).toHaveText(/Continue reading · \d+%/);
+    await face(page, 'good').click();
+    await expect(face(page, 'good')).toHaveAttribute('aria-pressed', 'true');
+
+    await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
+    await context.setOffline(true);
+    await page.reload();
+    await page.getByTestId('tab-shelf').click();
+    await expect(tile(page, 'Stone Soup')).toContainText('Finished');
+    await openFromShelf(page, 'Stone Soup');
+  });
+});
+
+test("the reading screen's sheet rates the book and leads to its page, and from there to one reading screen", async ({
+  page,
+}) => {
+  await startCatalog(page);
+  await signUp(page);
+  await page.getByTestId('tab-read').click();
+  await openPageOf(page, 'stone soup', 102);
+  await startReading(page);
+  await readThrough(page);
+  await tap(page, 'chrome-more');
+  await face(page, 'fair').click();
+  await expect(face(page, 'fair')).toHaveAttribute('aria-pressed', 'true');
+  await tap(page, 'more-book-intro');
+  await expect(top(page).getByTestId('nav-book-detail')).toBeVisible();
+  await expect(face(page, 'fair')).toHaveAttribute('aria-pressed', 'true');
+  await startReading(page);
+  await expect(page.getByTestId('reader')).toHaveCount(1);
+  await showBars(page);
+  await tap(page, 'chrome-back');
+  await expect(page.getByTestId('reader')).toHaveCount(0);
+});
+
+test("a book's page comes back from a lost reply, takes two columns when wide, and leads on", async ({ page }) => {
+  await startCatalog(page);
+  await page.route(call('books/101'), (route) => route.abort(), { times: 1 });
+  await openPageOf(page, 'snow', 101);
+  await expect(top(page).getByRole('alert')).toContainText("Couldn't reach the service.");
+  await tap(page, 'error-retry');
+  await expect(page.getByTestId('detail-read')).toBeInViewport({ ratio: 1 });
+  await page.setViewportSize({ width: 840, height: 700 });
+  await expect(page.getByTestId('detail-wide-columns').getByTestId('detail-read')).toBeVisible();
+  for (const link of ['detail-author', 'detail-category']) {
+    await tap(page, link);
+    await expect(top(page).getByText('The Nightingale').first()).toBeVisible();
+    await tap(page, 'page-back');
+  }
+  await top(page).getByRole('button', { name: '夜莺' }).first().click();
+  await expect(top(page).getByRole('heading', { level: 1 })).toHaveText('夜莺');
+});
