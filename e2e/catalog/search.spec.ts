@@ -2,12 +2,19 @@ import type { Page, Route } from '@playwright/test';
 import { expect, test } from '../testing.ts';
 import { call, reply, startCatalog, tap, top } from './catalog.ts';
 
+const cover = '/api/app/v1/books/101/cover';
 const hits = (page: Page) => page.getByTestId(/^search-result-book-/);
 
 async function search(page: Page, query: string): Promise<void> {
   await page.getByTestId('search-input').fill(query);
   await page.keyboard.press('Enter');
 }
+
+const scrollTo = (page: Page, offset: number) =>
+  page
+    .getByTestId('nav-search')
+    .locator('header + div')
+    .evaluate((list, to) => void (list.scrollTop = to), offset);
 
 test.beforeEach(async ({ page }) => {
   await startCatalog(page);
@@ -51,46 +58,39 @@ test('a lost first page is an error, a late one is waited for, and a lost furthe
   await tap(page, 'error-retry');
   await expect(top(page).getByRole('progressbar')).toBeVisible();
   await (await held).continue();
-  await expect(hits(page)).toHaveCount(20);
+  await expect(hits(page).first()).toBeVisible();
 
   let isLost = true;
   await page.route(call('search'), (route) => (isLost ? route.abort() : route.continue()));
-  await hits(page).last().scrollIntoViewIfNeeded();
+  await scrollTo(page, 1e6);
   await expect(top(page).getByRole('alert')).toBeVisible();
-  await expect(hits(page)).toHaveCount(20);
+  await expect(hits(page).last()).toBeInViewport();
+  const last = await hits(page).last().getAttribute('data-testid');
   isLost = false;
   await top(page).getByRole('alert').getByRole('button').click();
-  await expect(hits(page).nth(20)).toBeAttached();
+  await expect(hits(page).last()).not.toHaveAttribute('data-testid', last!);
 });
 
-test.describe('at a pixel ratio of 3', () => {
-  test.use({ deviceScaleFactor: 3 });
-
-  test('1,000 hits follow each other without a gap, and only the covers near the screen are kept', async ({ page }) => {
-    test.slow();
-    await page.route(call('search'), (route) => {
-      const number = Number(new URL(route.request().url()).searchParams.get('page'));
-      const list = Array.from({ length: 20 }, (_, i) => (number - 1) * 20 + i).map((id) => ({
-        id,
-        title: `Hit ${id}`,
-        cover_url: `/api/app/v1/books/101/cover?hit=${id}`,
-      }));
-      return route.fulfill(reply({ books: { list, total: 1000, page: number } }));
-    });
-    await search(page, 'hit');
-    const keptPixels = async (id: number) => {
-      await page.getByTestId(`search-result-book-${id}`).evaluate((row) => row.scrollIntoView({ block: 'end' }));
-      await expect(page.getByTestId(`search-result-book-${id}`).locator('canvas')).toBeVisible();
-      return top(page)
-        .locator('canvas')
-        .evaluateAll((all: HTMLCanvasElement[]) => all.reduce((sum, { width, height }) => sum + width * height, 0));
-    };
-    for (let id = 19; id < 999; id += 20)
-      await page.getByTestId(`search-result-book-${id}`).evaluate((row) => row.scrollIntoView());
-    const rows = 30;
-    await expect.poll(() => keptPixels(999)).toBeLessThan(rows * 64 * 91 * 9);
-    await expect.poll(() => keptPixels(500)).toBeLessThan(rows * 64 * 91 * 9);
-    const ids = await hits(page).evaluateAll((all) => all.map((row) => row.dataset['testid']));
-    expect(ids).toEqual(Array.from({ length: 1000 }, (_, id) => `search-result-book-${id}`));
+test('1,000 hits follow each other without a gap, and only those near the screen are kept', async ({ page }) => {
+  test.slow();
+  await page.route(call('search'), (route) => {
+    const first = (Number(new URL(route.request().url()).searchParams.get('page')) - 1) * 20;
+    const list = Array.from({ length: 20 }, (_, i) => ({ id: first + i, title: 'Hit', cover_url: cover }));
+    return route.fulfill(reply({ books: { list, total: 1000 } }));
   });
+  await search(page, 'hit');
+  await tap(page, 'search-tab-books');
+  const hit = (id: number) => page.getByTestId(`search-result-book-${id}`);
+  const { y, height } = (await hit(0).boundingBox())!;
+  await expect(async () => {
+    await scrollTo(page, 1e6);
+    expect(await hit(999).count()).toBe(1);
+  }).toPass({ intervals: [20] });
+
+  for (const id of [990, 505, 0]) {
+    await scrollTo(page, id * height);
+    await expect(hit(id).locator('canvas')).toBeInViewport();
+    expect((await hit(id).boundingBox())!.y).toBeCloseTo(y, 0);
+    await expect.poll(() => hits(page).count()).toBeLessThanOrEqual(40);
+  }
 });

@@ -56,17 +56,19 @@ export function BoundedPicture({ address, bound, headers, placeholder, label, on
   useEffect(() => {
     if (!pictures || bound === 0 || address === '') return;
     let current = true;
-    pictures.load(address, bound, latest.current.headers).then(
-      (image) => {
-        if (!current) return;
-        setLoaded({ address, image });
-        latest.current.onLoad?.(image);
-      },
-      (error: unknown) => {
-        debugLog(`A picture does not show: ${describeError(error)}`);
-        if (current) setFailed(address);
-      },
-    );
+    pictures
+      .load(address, bound, latest.current.headers, () => current)
+      .then(
+        (image) => {
+          if (!current || !image) return;
+          setLoaded({ address, image });
+          latest.current.onLoad?.(image);
+        },
+        (error: unknown) => {
+          debugLog(`A picture does not show: ${describeError(error)}`);
+          if (current) setFailed(address);
+        },
+      );
     return () => {
       current = false;
     };

@@ -29,16 +29,20 @@ export class Pictures {
     return this._decoded.get(`${bound} ${address}`);
   }
 
-  async load(address: string, bound: number, headers?: CoverHeaders): Promise<BoundedImage> {
+  /** Gives none when it is no longer wanted by the time it has come: a quick scroll passes hundreds. */
+  async load(
+    address: string,
+    bound: number,
+    headers: CoverHeaders | undefined,
+    isWanted: () => boolean,
+  ): Promise<BoundedImage | undefined> {
     const key = `${bound} ${address}`;
-    return this._keep(key, this._decoded.get(key) ?? (await this._decode(address, bound, headers)));
-  }
-
-  private async _decode(address: string, bound: number, headers?: CoverHeaders): Promise<BoundedImage> {
+    const decoded = this._decoded.get(key);
+    if (decoded) return this._keep(key, decoded);
     const source = address.startsWith(localPrefix)
       ? await this._files.blob('documents', address.slice(localPrefix.length))
       : await this.imageCache.load(address, headers);
-    return boundedCoverImage(source, bound);
+    return isWanted() ? this._keep(key, await boundedCoverImage(source, bound)) : undefined;
   }
 
   /** What was asked for last is dropped last. */

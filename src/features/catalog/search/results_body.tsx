@@ -5,6 +5,7 @@ import type { BookSummary } from '../../../data/book_summary.ts';
 import { apiErrorMessage } from '../../../ui/api_error_message.ts';
 import { Spinner } from '../../../ui/controls/buttons.tsx';
 import { useNearEnd } from '../../../ui/lists/use_near_end.ts';
+import { WindowedRows } from '../../../ui/lists/windowed_rows.tsx';
 import { ErrorState } from '../../../ui/pages/error_state.tsx';
 import { LoadingState } from '../../../ui/pages/loading_state.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
@@ -74,7 +75,7 @@ export function ResultsBody({ state, results }: { readonly state: SearchState; r
       {tab !== 'authors' && books.items.length > 0 && (
         <>
           {tab === 'all' && <SearchSectionLabel label={tr('书籍', 'Books')} />}
-          {books.items.map(bookRow)}
+          <WindowedRows items={books.items}>{bookRow}</WindowedRows>
           <FurtherPage results={results} />
         </>
       )}
