@@ -82,6 +82,8 @@ test('the progress slider jumps where the finger lifts, leads back, and a look a
   await expect(page.getByTestId('toc-list')).toContainText(/Chapter 12\d+/, { timeout: 20_000 });
   await page.getByTestId('chrome-progress').tap();
   await expect(slider.getByRole('slider')).toHaveAttribute('aria-valuetext', /^1 \/ \d+$/);
+  await page.keyboard.press('Tab');
+  await expect(slider.getByRole('slider')).toBeFocused();
 
   // Sideways first, then far down: the sheet stays.
   const [start, middle] = [await pointOn(slider, 0.1), await pointOn(slider, 0.54)];
@@ -125,6 +127,7 @@ test('a drag of a setting is stored once, and what the panels set is there after
 
   await page.getByTestId('settings-entry-indent').tap();
   await expect(page.getByTestId('chrome-bottom')).toHaveCount(0);
+  await expect(page.getByTestId('reader-bottom-chrome').locator(':focus')).toHaveCount(1);
   const spacing = page.getByTestId('settings-paragraph-spacing');
   await spacing.tap();
   await expect(spacing).not.toBeChecked();
@@ -168,6 +171,8 @@ test('the speed of automatic paging follows a finger along its bar, not one that
 
   await page.getByTestId('auto-page-fab').tap();
   await expect(bar.getByRole('button', { pressed: true })).toHaveText('2.0');
+  await page.setViewportSize({ width: 300, height: 650 });
+  await expect(page.getByTestId('auto-guide-yellow')).toBeInViewport({ ratio: 0.99 });
   await page.getByTestId('auto-page-close').tap();
   await expect(page.getByTestId('auto-page-progress')).toHaveCount(0);
 });

@@ -28,10 +28,17 @@ export function ReaderSheetSlot({ opening, isSidebar, onDismiss, children }: Rea
 
   const dismiss = useEffectEvent(onDismiss);
   useEffect(() => (isSidebar ? undefined : followPull(sheet.current!, dismiss)), [isSidebar]);
-  // The last panel may have been pulled away.
   useLayoutEffect(() => {
-    if (opening) sheet.current!.removeAttribute('style');
+    if (!opening) return;
+    // The last panel may have been pulled away.
+    sheet.current!.removeAttribute('style');
+    // The panel stands before its key, from which Tab would lead away.
+    sheet.current!.focus({ preventScroll: true });
   }, [opening]);
+  // A page inside the panel takes the place of the button that led to it.
+  useLayoutEffect(() => {
+    if (opening && document.activeElement === document.body) sheet.current!.focus({ preventScroll: true });
+  });
 
   return (
     <div
@@ -40,7 +47,7 @@ export function ReaderSheetSlot({ opening, isSidebar, onDismiss, children }: Rea
       data-testid={isSidebar ? `reader-${opening?.panel}-side-panel` : undefined}
     >
       <div ref={reveal} className={styles.reveal} inert={!opening}>
-        <div ref={sheet} className={styles.sheet}>
+        <div ref={sheet} className={styles.sheet} tabIndex={-1}>
           {isSidebar && <SidebarHeader panel={opening?.panel} onClose={onDismiss} />}
           {shown && <Fragment key={shown.id}>{children(shown.panel)}</Fragment>}
         </div>

@@ -1,4 +1,5 @@
 import { type CSSProperties, useDeferredValue, useState } from 'react';
+import { groupBy } from '../../../common/group_by.ts';
 import type { Bookmark } from '../../../data/notes/bookmark.ts';
 import type { TocEntry } from '../../../engine/book/book_info.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
@@ -9,6 +10,8 @@ import { LongList } from './long_list.tsx';
 
 /** Enough to fill a screen; the others follow a moment after the panel has opened. */
 const firstRows = 24;
+/** The browser skips blocks that are out of sight. It looks for each of them in every frame: single rows are too many. */
+const entriesPerBlock = 16;
 /** Deeper entries are not indented further, so that their titles keep some room. */
 const deepestIndent = 6;
 
@@ -46,7 +49,7 @@ export function ContentsList(props: ContentsListProps) {
     if (row.kind === 'current') {
       const isAdded = addedBookmarkId !== undefined;
       return (
-        <li key="current" style={indent}>
+        <div role="listitem" key="current" style={indent}>
           <button type="button" className={styles.current} data-testid="toc-add-bookmark" onClick={onToggleBookmark}>
             <span data-testid="toc-current-bookmark-icon">
               <Icon name={isAdded ? 'bookmark-added' : 'book'} size={18} />
@@ -57,13 +60,13 @@ export function ContentsList(props: ContentsListProps) {
             </span>
             <span className={styles.page}>{props.currentPage}</span>
           </button>
-        </li>
+        </div>
       );
     }
     if (row.kind === 'bookmark') {
       const { bookmark, page } = row.mark;
       return (
-        <li key={`bookmark-${bookmark.id}`} className={styles.row} style={indent}>
+        <div role="listitem" key={`bookmark-${bookmark.id}`} className={styles.row} style={indent}>
           <button
             type="button"
             className={styles.bookmark}
@@ -81,13 +84,13 @@ export function ContentsList(props: ContentsListProps) {
             </span>
             <span className={styles.page}>{page}</span>
           </button>
-        </li>
+        </div>
       );
     }
     const { entry } = row;
     const title = entry.label || tr('（无标题）', '(Untitled)');
     return (
-      <li key={entry.id} className={styles.row} style={indent}>
+      <div role="listitem" key={entry.id} className={styles.row} style={indent}>
         {row.hasChildren && (
           <button
             type="button"
@@ -110,9 +113,18 @@ export function ContentsList(props: ContentsListProps) {
           <span className={`${styles.text} ${styles.twoLines}`}>{title}</span>
           <span className={styles.page}>{tocPages?.[row.index]}</span>
         </button>
-      </li>
+      </div>
     );
   };
 
-  return <LongList testId="toc-list">{rows.slice(0, shownRows).map(draw)}</LongList>;
+  const blocks = groupBy(rows.slice(0, shownRows), ({ index }) => Math.floor(index / entriesPerBlock));
+  return (
+    <LongList testId="toc-list">
+      {[...blocks].map(([key, block]) => (
+        <div key={key} className={styles.block} style={{ '--rows': block.length }}>
+          {block.map(draw)}
+        </div>
+      ))}
+    </LongList>
+  );
 }

@@ -21,11 +21,18 @@ export interface ContentsInput {
   readonly addedBookmarkId: string | undefined;
 }
 
-export type ContentsRow = { readonly depth: number } & (
-  | { readonly kind: 'entry'; readonly entry: TocEntry; readonly index: number; readonly hasChildren: boolean }
-  | { readonly kind: 'bookmark'; readonly mark: TocBookmark }
-  | { readonly kind: 'current' }
-);
+/** Of the entry that a row shows or stands under. */
+interface EntryPlace {
+  readonly index: number;
+  readonly depth: number;
+}
+
+export type ContentsRow = EntryPlace &
+  (
+    | { readonly kind: 'entry'; readonly entry: TocEntry; readonly hasChildren: boolean }
+    | { readonly kind: 'bookmark'; readonly mark: TocBookmark }
+    | { readonly kind: 'current' }
+  );
 
 /** The entries in sight, each followed by its bookmarks; bookmarks that belong to no entry come first. */
 export function contentsRows(input: ContentsInput): readonly ContentsRow[] {
@@ -35,18 +42,18 @@ export function contentsRows(input: ContentsInput): readonly ContentsRow[] {
     inBookOrder(input.bookmarks.filter(({ bookmark }) => bookmark.id !== input.addedBookmarkId)),
     ({ tocId }) => (ids.has(tocId) ? tocId : undefined),
   );
-  const bookmarkRows = (id: number | undefined, depth: number) =>
-    (marks.get(id) ?? []).map((mark): ContentsRow => ({ kind: 'bookmark', mark, depth }));
+  const bookmarkRows = (id: number | undefined, place: EntryPlace) =>
+    (marks.get(id) ?? []).map((mark): ContentsRow => ({ kind: 'bookmark', mark, ...place }));
 
-  const rows = bookmarkRows(undefined, 0);
+  const rows = bookmarkRows(undefined, { index: 0, depth: 0 });
   let hiddenBelow = Infinity;
   entries.forEach((entry, index) => {
     const { id, depth } = entry;
     if (depth > hiddenBelow) return;
     hiddenBelow = collapsed.has(id) ? depth : Infinity;
     const hasChildren = (entries[index + 1]?.depth ?? 0) > depth;
-    rows.push({ kind: 'entry', entry, index, hasChildren, depth }, ...bookmarkRows(id, depth));
-    if (id === input.currentRowUnder) rows.push({ kind: 'current', depth });
+    rows.push({ kind: 'entry', entry, index, hasChildren, depth }, ...bookmarkRows(id, { index, depth }));
+    if (id === input.currentRowUnder) rows.push({ kind: 'current', index, depth });
   });
   return rows;
 }

@@ -10,18 +10,29 @@ const thumbHeight = 36;
 const edge = 24;
 const jumpDuration = 260;
 
+type ListEnd = 'top' | 'bottom';
+
 /** A list with a thumb to pull, and a button that leads to its other end. */
 export function LongList({ testId, children }: { readonly testId: string; readonly children: ReactNode }) {
   const { tr } = useViewContext();
   const id = useId();
   const scroller = useRef<HTMLDivElement>(null);
-  const [{ offset, extent }, setPlace] = useState({ offset: 0, extent: 0 });
+  const thumb = useRef<HTMLDivElement>(null);
+  const [jump, setJump] = useState<ListEnd>();
   /** Where on the thumb the finger holds it. */
   const grip = useRef(0);
 
   useEffect(() => {
-    const element = scroller.current!;
-    const measure = () => setPlace({ offset: element.scrollTop, extent: extentOf(element) });
+    const [element, grabbed] = [scroller.current!, thumb.current!];
+    // The thumb moves with every frame of a scroll, and so without React.
+    const measure = () => {
+      const [offset, extent] = [element.scrollTop, extentOf(element)];
+      const share = extent > 0 ? clamp(offset / extent, 0, 1) : 0;
+      grabbed.style.translate = `0 ${share * (element.clientHeight - thumbHeight)}px`;
+      grabbed.ariaValueNow = `${Math.round(share * 100)}`;
+      grabbed.hidden = extent <= 0;
+      setJump(extent < edge ? undefined : extent - offset <= edge ? 'top' : 'bottom');
+    };
     const observer = new ResizeObserver(measure);
     for (const part of [element, element.firstElementChild!]) observer.observe(part);
     element.addEventListener('scroll', measure, { passive: true });
@@ -30,6 +41,8 @@ export function LongList({ testId, children }: { readonly testId: string; readon
       element.removeEventListener('scroll', measure);
     };
   }, []);
+
+  useEffect(() => preventFling(thumb.current!, () => true), []);
 
   const takeThumb = ({ currentTarget, pointerId, clientY }: PointerEvent) => {
     currentTarget.setPointerCapture(pointerId);
@@ -42,27 +55,22 @@ export function LongList({ testId, children }: { readonly testId: string; readon
     element.scrollTop = ((clientY - grip.current - top) / Math.max(height - thumbHeight, 1)) * extentOf(element);
   };
 
-  const share = extent > 0 ? clamp(offset / extent, 0, 1) : 0;
-  const jump = extent - offset <= edge ? 'top' : 'bottom';
   return (
     <div className={styles.frame}>
       <div ref={scroller} id={id} className={styles.scroller} data-testid={testId}>
-        <ul>{children}</ul>
+        <div role="list">{children}</div>
       </div>
-      {extent > 0 && (
-        <div
-          ref={attachThumb}
-          className={styles.thumb}
-          style={{ '--share': share }}
-          role="scrollbar"
-          aria-controls={id}
-          aria-valuenow={Math.round(share * 100)}
-          data-own-drag
-          onPointerDown={takeThumb}
-          onPointerMove={pullThumb}
-        />
-      )}
-      {extent >= edge && (
+      <div
+        ref={thumb}
+        className={styles.thumb}
+        hidden
+        role="scrollbar"
+        aria-controls={id}
+        data-own-drag
+        onPointerDown={takeThumb}
+        onPointerMove={pullThumb}
+      />
+      {jump && (
         <button
           type="button"
           className={styles.jump}
@@ -77,16 +85,12 @@ export function LongList({ testId, children }: { readonly testId: string; readon
   );
 }
 
-function attachThumb(thumb: HTMLDivElement): () => void {
-  return preventFling(thumb, () => true);
-}
-
 function extentOf(element: HTMLElement): number {
   return element.scrollHeight - element.clientHeight;
 }
 
 /** By hand: the browser's own takes the longer the further it goes, and misses an end that moves as rows are laid out. */
-function glide(element: HTMLElement, to: 'top' | 'bottom'): void {
+function glide(element: HTMLElement, to: ListEnd): void {
   const from = element.scrollTop;
   const began = performance.now();
   const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
