@@ -8,12 +8,13 @@ import { collectLearningPages } from '../records/collect_learning_pages.ts';
 import { takeOver, withOlder } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
-import { decodeStoredObjects, encodeStoredList } from '../records/stored_list.ts';
+import { decodeStoredList, decodeStoredObjects, encodeStoredList } from '../records/stored_list.ts';
 import type { ServiceCallOptions } from '../session/service_client.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import { ReadingNote } from './reading_note.ts';
 
+const problem = '笔记格式无效';
 const refusal = '笔记保存失败';
 
 /**
@@ -47,6 +48,22 @@ export class NoteRepository {
       return all.sort(newestFirst);
     });
     return account ? [...notes, ...(await this._cloudNotes(account, {}))] : notes;
+  }
+
+  /** How many of all those each book has. Making the notes themselves takes several times as long. */
+  async countByBook({ includeCloud }: { readonly includeCloud: boolean }): Promise<ReadonlyMap<string, number>> {
+    const account = includeCloud && this._service ? await this._account() : undefined;
+    const counts = new Map<string, number>();
+    await this._onDevice(async (owner) => {
+      const prefix = `${storageKey(owner)}.`;
+      for await (const [key, text] of this._storage.records.find(prefix)) {
+        counts.set(key.slice(prefix.length), decodeStoredList(text, problem).length);
+      }
+    });
+    for (const { bookId } of account ? await this._cloudNotes(account, {}) : []) {
+      counts.set(bookId, (counts.get(bookId) ?? 0) + 1);
+    }
+    return counts;
   }
 
   /** Adds a note and gives it as it is stored. */
@@ -151,7 +168,7 @@ function storageKey({ id }: RecordOwner): string {
 }
 
 function decode(text: string | undefined): readonly ReadingNote[] {
-  return decodeStoredObjects(text, '笔记格式无效').map(ReadingNote.fromJson);
+  return decodeStoredObjects(text, problem).map(ReadingNote.fromJson);
 }
 
 function encode(notes: readonly ReadingNote[]): string | undefined {

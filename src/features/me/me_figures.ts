@@ -34,9 +34,9 @@ export async function countNotes(scope: AppScope): Promise<number> {
   const [excerpts, { sentences }, notes] = await Promise.all([
     scope.excerpts.countByBook(importedIds(scope)),
     scope.vocabRepository.stats(),
-    scope.notes.listAll({ includeCloud: scope.edition !== 'reader' }),
+    scope.notes.countByBook({ includeCloud: scope.edition !== 'reader' }),
   ]);
-  return sum(excerpts.values()) + sentences + notes.length;
+  return sum(excerpts.values()) + sentences + sum(notes.values());
 }
 
 export async function countBookmarks(scope: AppScope): Promise<number> {

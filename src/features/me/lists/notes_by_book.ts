@@ -49,7 +49,8 @@ const sources = {
     for (const { bookId, count } of await vocabRepository.sentenceBooks()) add('excerpts', bookId, count);
   },
   async personalNotes({ edition, notes }: AppScope, add: Add) {
-    for (const { bookId } of await notes.listAll({ includeCloud: edition !== 'reader' })) add('notes', bookId, 1);
+    for (const [bookKey, count] of await notes.countByBook({ includeCloud: edition !== 'reader' }))
+      add('notes', bookKey, count);
   },
 };
 
