@@ -33,8 +33,8 @@ export function HomeView({ state }: { readonly state: SignInState }) {
     return () => observer.disconnect();
   }, [native]);
 
-  // A low screen would show the mark alone, with no sign that the buttons lie below it.
-  const scrollTop = state.blocked ? 0 : layout.other.top + layout.other.height - layout.height;
+  // A low screen would show the mark alone, with no sign that the buttons and the agreement lie below it.
+  const scrollTop = state.blocked ? 0 : layout.effectiveHeight - layout.height;
   useLayoutEffect(() => void frames.current!.parentElement!.scrollTo(0, scrollTop), [scrollTop]);
 
   // Beneath a native page nothing may change its look.
