@@ -4,6 +4,7 @@ import { fetchDevices } from '../src/data/session/account_calls.ts';
 import { enterCode, newPhone, openSignIn, password, signInElsewhere } from './accounts.ts';
 import { leaveBook, startReading, tile } from './reading_screen.ts';
 import { expect, openSettings, startApp, storedTexts, test } from './testing.ts';
+import { Finger } from './touch.ts';
 
 test.use({ locale: 'en-US' });
 
@@ -39,7 +40,7 @@ test('a guest signs up with a pasted number and code, and stays signed in after 
   await expectSignedIn(page, true);
 });
 
-test('a guest’s book and words are the new account’s, and are there again after signing out and in', async ({
+test('a guest’s book, words and notes are the new account’s, and nobody else’s until it signs in again', async ({
   page,
 }) => {
   const phone = newPhone();
@@ -47,6 +48,15 @@ test('a guest’s book and words are the new account’s, and are there again af
   await page.touchscreen.tap(195, 600);
   await expect(page.getByTestId('ai-polish-body')).toContainText('示例译文');
   await page.keyboard.press('Escape');
+  await expect(page.getByTestId('chrome-edge-handle')).toBeVisible();
+  const finger = await Finger.on(page);
+  await finger.touch('touchStart', [{ x: 195, y: 300 }]);
+  await expect(page.getByTestId('selection-menu')).toBeVisible();
+  await finger.touch('touchEnd');
+  await page.getByTestId('selection-note').tap();
+  await page.getByTestId('reader-note-body').fill('A first thought');
+  await page.getByTestId('reader-note-save').tap();
+  await expect(page.getByTestId('reader-note-sheet')).toHaveCount(0);
   await leaveBook(page);
   await openSignIn(page);
   await page.getByTestId('guest-login-prompt-bind').click();
@@ -57,11 +67,13 @@ test('a guest’s book and words are the new account’s, and are there again af
   await page.getByTestId('logout-confirm-ok').click();
   await expect(page.getByTestId('tab-read')).toHaveAttribute('aria-current', 'page');
   await expectSignedIn(page, false);
+  await expect(page.getByTestId('me-notes')).toContainText('Total: 0');
   await page.reload();
   await openSignIn(page);
   await enterCode(page, phone);
   await page.getByTestId('account-switch-confirm').click();
   await expectSignedIn(page, true);
+  await expect(page.getByTestId('me-notes')).toContainText('Total: 1');
   await page.getByTestId('me-translation-stats').click();
   await expect(page.getByText('Translations: 1 (this device)')).toBeVisible();
   await page.getByTestId('tab-read').click();

@@ -104,6 +104,22 @@ test.each([
   );
 });
 
+test('an app that ends while it clears a deleted account clears it at the next start, and nothing of the guests', async () => {
+  const app = new SignInDevice();
+  await app.bySms();
+  const record = () => JSON.parse(app.device.preferences.getString('vuna.reader.owner.v1')!) as Record<string, string>;
+  const keys = [record()['current'], record()['guest']].map((owner) => `vuna.notes.v1.${owner}`);
+  for (const key of keys) await app.device.preferences.set(key, 'note');
+  app.service.accounts.delete(app.session.scope.userId!);
+  app.session.accountData.awaitWriter(() => new Promise(() => {}));
+  void fetchMe(app.session);
+  await expect.poll(() => app.session.status).toBe('initializing');
+
+  const next = await app.restart();
+  await expect(fetchMe(next.session)).rejects.toMatchObject({ code: 40103 });
+  expect(keys.map((key) => next.device.stored.preferences.has(key))).toEqual([false, true]);
+});
+
 test('devices that look the same are told apart by as much of their ids as it takes', () => {
   const device = (name: string, end: string, platform = 'android') =>
     ({ name, platform, id: `00000000-0000-0000-0000-${end.padStart(12, '0')}` }) as LoginDevice;

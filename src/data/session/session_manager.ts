@@ -254,13 +254,12 @@ export class SessionManager extends ChangeNotifier {
   /** Deletes what the device keeps of the present account, which the service no longer has, and goes on as a guest. */
   async leaveDeletedAccount(): Promise<void> {
     const { user } = this._tokens!.pair;
-    const owners = [user.id];
     // A guest's end on the service takes nothing from the device's reader, who may never have heard of that guest.
-    if (this._owners && user.accountType === 'registered') {
-      owners.push(this._owners.current);
-      this._owners.retire(this._owners.current);
-    }
-    await this.becomeNewGuest(() => this.accountData.deleteOwners(owners));
+    const owner = user.accountType === 'registered' ? this._owners?.current : undefined;
+    const owners = owner === undefined ? [user.id] : [user.id, owner];
+    const forgotten = await this.becomeNewGuest(() => this.accountData.deleteOwners(owners));
+    // Last of all: a start that still finds the tokens must know whose data goes with them.
+    if (forgotten && owner !== undefined) this._owners?.retire(owner);
   }
 
   /**

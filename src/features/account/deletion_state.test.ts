@@ -27,6 +27,17 @@ test('the totals count the words on the device; they go with the account, also w
   expect(onSignedOut).toHaveBeenCalledOnce();
 });
 
+test('a deletion after which the connection broke altogether ends as one at the next try', async () => {
+  const { app, state, submit, words } = await deletionPage();
+  app.device.disturb('/me/deletion', unanswered);
+  app.device.disturb('/me', lost);
+  await submit();
+  expect([state.error, await words()]).toEqual(['Network unavailable. Try again later.', 1]);
+  await submit(async () => {});
+  expect([state.error, await words()]).toEqual([undefined, 0]);
+  expect([app.home.toast, app.home.navigator.canPop]).toEqual(['Account deleted', false]);
+});
+
 test.each(['before', 'after'])('signed out elsewhere %s the totals came: nothing is deleted', async (when) => {
   const { app, account, state, submit } = await deletionPage();
   if (when === 'after') await state.loadAssets();

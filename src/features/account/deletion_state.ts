@@ -6,6 +6,7 @@ import type { DeletionPreview } from '../../data/session/account_calls.ts';
 import { fetchDeletionPreview, fetchIdentities, requestDeletion } from '../../data/session/account_calls.ts';
 import type { SessionManager } from '../../data/session/session_manager.ts';
 import type { SessionScope } from '../../data/session/session_scope.ts';
+import { isRefusal } from '../../data/session/token_request.ts';
 import { failureOf } from '../../data/sign_in/account_action.ts';
 import { IdentityFlow } from '../../data/sign_in/identity_flow.ts';
 import { confirmWithDialog } from '../../ui/layers/vuna_dialog.tsx';
@@ -70,7 +71,9 @@ export class DeletionState extends ChangeNotifier {
     try {
       if (await this._confirm()) await this._delete();
     } catch (error) {
-      this._error = failureText(context, failureOf(error), 'Could not delete your account. Try again.');
+      // An earlier try has worked, although no word of it came back; the session has cleared the device by now.
+      if (isRefusal(error) && error.code === 40103 && this._session.status !== 'authed') this._leave();
+      else this._error = failureText(context, failureOf(error), 'Could not delete your account. Try again.');
     }
     if (this._flow.closeFailed) {
       this._error = context.tr(
@@ -98,11 +101,16 @@ export class DeletionState extends ChangeNotifier {
       const proof = await proveIdentity(context, { coordinator, identities, operation: 'delete_account' });
       if (proof === undefined) return;
       await requestDeletion(session, coordinator.check(), proof);
-      if (this.disposed) return;
-      showVunaToast(context, context.tr('账号已注销', 'Account deleted'));
-      this._onSignedOut?.();
-      context.navigator.popToFirst();
+      this._leave();
     });
+  }
+
+  private _leave(): void {
+    const { _context: context } = this;
+    if (this.disposed) return;
+    showVunaToast(context, context.tr('账号已注销', 'Account deleted'));
+    this._onSignedOut?.();
+    context.navigator.popToFirst();
   }
 
   private _confirm(): Promise<boolean> {

@@ -4,12 +4,12 @@ import type { IdentityTicket } from '../../data/sign_in/auth_replies.ts';
 import { FilledButton, SecondaryActionButton } from '../../ui/controls/buttons.tsx';
 import { ProgressBar } from '../../ui/controls/progress_bar.tsx';
 import { AccountFormCard, AccountFormHint, AccountInput } from '../../ui/forms/account_form.tsx';
+import { codeInput, hideKeyboard, phoneInput, verbatimInput } from '../../ui/forms/input_kinds.ts';
 import type { TextElement, TextInputProps } from '../../ui/forms/text_input.tsx';
 import { useOwned } from '../../ui/use_notifier.ts';
 import { useViewContext, type ViewContext } from '../../ui/view_context.ts';
 import styles from './account.module.css';
 import { AccountFrame, Stack } from './account_frame.tsx';
-import { codeInput, hideKeyboard, phoneInput, verbatimInput } from './forms/input_kinds.ts';
 import { type IdentityAuthInputs, IdentityAuthState } from './identity_auth_state.ts';
 
 interface PartProps {

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { parsePhoneNumber } from '../../common/phone_number.ts';
 import { IconButton, TextButton } from '../../ui/controls/buttons.tsx';
+import { codeInput, verbatimInput } from '../../ui/forms/input_kinds.ts';
 import { type TextElement, TextInput, type TextInputProps } from '../../ui/forms/text_input.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import { AgreementRow } from './agreement_row.tsx';
@@ -75,14 +76,11 @@ function SmsForm({ state }: FormProps) {
         testId="phone-field"
       />
       <Field
+        {...codeInput}
         ref={code}
         placeholder={tr('输入验证码', 'Enter verification code')}
         value={forms.texts.code}
         onChange={(text) => forms.setCode(text)}
-        filter={(text) => text.replace(/\D/g, '')}
-        maxLength={6}
-        inputMode="numeric"
-        autoComplete="one-time-code"
         enterKeyHint="done"
         readOnly={disabled}
         onSubmit={() => forms.signInWithCode()}
@@ -121,15 +119,13 @@ function PasswordForm({ state }: FormProps) {
         testId="password-phone-field"
       />
       <Field
+        {...verbatimInput}
         ref={password}
         type={visible ? 'text' : 'password'}
         placeholder={tr('密码', 'Password')}
         value={forms.texts.password}
         onChange={(text) => forms.setPassword(text)}
         autoComplete="current-password"
-        autoCapitalize="none"
-        autoCorrect="off"
-        spellCheck={false}
         enterKeyHint="done"
         readOnly={disabled}
         error={fieldErrors.password}

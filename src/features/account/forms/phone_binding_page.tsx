@@ -1,10 +1,10 @@
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { formatClock, formatDate } from '../../../common/format_date.ts';
 import { AccountFormHint } from '../../../ui/forms/account_form.tsx';
+import { phoneInput } from '../../../ui/forms/input_kinds.ts';
 import { useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { AccountFrame } from '../account_frame.tsx';
-import { phoneInput } from './input_kinds.ts';
 import { PhoneBindingState } from './phone_binding_state.ts';
 import { CodeField, currentPhoneLabel, SaveSection, SecurityField } from './security_fields.tsx';
 import type { SecurityFormInputs } from './security_form_state.ts';

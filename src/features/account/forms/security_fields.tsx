@@ -3,9 +3,9 @@ import type { LanguageContext } from '../../../common/app_language.ts';
 import type { BoundIdentity } from '../../../data/session/auth_identities.ts';
 import { FilledButton, TextButton } from '../../../ui/controls/buttons.tsx';
 import { AccountFormHint } from '../../../ui/forms/account_form.tsx';
+import { codeInput, hideKeyboard, verbatimInput } from '../../../ui/forms/input_kinds.ts';
 import { type TextElement, TextInput, type TextInputProps } from '../../../ui/forms/text_input.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
-import { codeInput, hideKeyboard, verbatimInput } from './input_kinds.ts';
 import styles from './security_fields.module.css';
 
 export interface SecurityFieldProps extends TextInputProps {

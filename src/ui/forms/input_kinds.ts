@@ -1,5 +1,5 @@
-import { nationalDigits } from '../../../common/phone_number.ts';
-import type { TextInputProps } from '../../../ui/forms/text_input.tsx';
+import { nationalDigits } from '../../common/phone_number.ts';
+import type { TextInputProps } from './text_input.tsx';
 
 type InputKind = Partial<TextInputProps>;
 
