@@ -54,7 +54,7 @@ export class LocalBookmarkStore implements BookmarkStore {
   async listByPrefix(bookKeys: readonly string[]): Promise<ReadonlyMap<string, readonly Bookmark[]>> {
     const owner = await RecordOwner.ofDevice(this._session);
     const keys = bookKeys.map((bookKey) => storageKey(owner, bookKey));
-    const texts = await peekRecords(this._storage, keys);
+    const texts = await peekRecords(this._storage, storageKey(owner, ''), keys);
     owner.check();
     const lists = bookKeys.map((bookKey, index) => [bookKey, decode(keys[index]!, texts[index]).bookmarks] as const);
     return new Map(lists.filter(([, { length }]) => length > 0));

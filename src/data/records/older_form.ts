@@ -27,14 +27,17 @@ export async function readRecord(storage: RecordStorage, key: string, refusal: s
   return records.get(key);
 }
 
-/** Reads many such records in one go. It takes nothing over, and so needs none of their queues. */
+/** Reads many such records, whose keys all begin with `prefix`, as one range. It takes nothing over, and so needs none of their queues. */
 export async function peekRecords(
   { preferences, records }: RecordStorage,
+  prefix: string,
   keys: readonly string[],
 ): Promise<readonly (string | undefined)[]> {
   // Before the records are read: a list that is taken over meanwhile is then in one of the two.
   const older = keys.map((key) => preferences.getString(key) || undefined);
-  return (await records.getAll(keys)).map((text, index) => text ?? older[index]);
+  const texts = new Map<string, string>();
+  for await (const [key, text] of records.find(prefix)) texts.set(key, text);
+  return keys.map((key, index) => texts.get(key) ?? older[index]);
 }
 
 /** A list that goes on with what only its older form has. */

@@ -28,7 +28,7 @@ export class LocalExcerptStore {
   async countByBook(bookKeys: readonly string[]): Promise<ReadonlyMap<string, number>> {
     const owner = await RecordOwner.ofDevice(this._session);
     const keys = bookKeys.map((bookKey) => storageKey(owner, bookKey));
-    const texts = await peekRecords(this._storage, keys);
+    const texts = await peekRecords(this._storage, storageKey(owner, ''), keys);
     owner.check();
     const counts = bookKeys.map((bookKey, index) => [bookKey, decodeStoredList(texts[index], problem).length] as const);
     return new Map(counts.filter(([, count]) => count > 0));
