@@ -73,9 +73,11 @@ test('a sentence is translated, saved and analysed, and leads on to the next one
   await read(page);
   await tap(page, 2);
   await expect(page.getByTestId('sentence-translation')).toHaveText(/^示例译文：“Understandings .*\.”$/);
-  await page.getByTestId('vocab-save').tap();
+  await page.getByTestId('vocab-save').press('Space');
   await expect(page.getByText('Excerpt saved')).toBeVisible();
   await expect(page.getByTestId('vocab-saved')).toBeDisabled();
+  // Or the next key would turn the page under the card.
+  await expect(page.getByTestId('vocab-saved')).toBeFocused();
 
   await page.getByTestId('sentence-analyze').tap();
   await expect(page.getByTestId('analysis-token-2')).toContainText('understandings');

@@ -151,7 +151,12 @@ test('a selection keeps the page still, and its note survives slips until it is 
   const sheet = page.getByTestId('reader-note-sheet');
   await page.getByTestId('reader-note-save').tap();
   await expect(sheet.getByRole('alert')).toHaveText('Enter a note');
-  await page.getByTestId('reader-note-body').fill('A first thought');
+  const body = page.getByTestId('reader-note-body');
+  await body.fill(`${'😀'.repeat(1995)} end`);
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.type('abb');
+  await expect(body).toHaveValue(/^a😀+ end$/u);
+  await body.fill('A first thought');
   await page.touchscreen.tap(200, 60);
   const top = (await sheet.boundingBox())!.y + 10;
   await finger.drag({ x: 195, y: top }, { x: 195, y: top + 280 }, { throws: true });

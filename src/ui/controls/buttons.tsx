@@ -93,18 +93,21 @@ export interface IconButtonProps {
   /** What screen readers say instead. */
   readonly label?: string;
   readonly size?: number;
+  /** For a button that its own tap disables: the next key would go to whatever lies behind it. */
+  readonly keepsFocus?: boolean;
   readonly onTap?: (() => void) | undefined;
   readonly testId?: string | undefined;
 }
 
-export function IconButton({ icon, tooltip, label = tooltip, size = 24, onTap, testId }: IconButtonProps) {
+export function IconButton({ icon, tooltip, label = tooltip, size = 24, keepsFocus, onTap, testId }: IconButtonProps) {
   return (
     <button
       type="button"
       className={styles.icon}
       title={tooltip}
       aria-label={label}
-      disabled={!onTap}
+      disabled={!onTap && !keepsFocus}
+      aria-disabled={!onTap}
       data-testid={testId}
       onClick={onTap}
     >

@@ -48,9 +48,13 @@ export function TextInput({
 }: TextInputProps) {
   const [composed, setComposed] = useState<string>();
 
-  const tell = (typed: string) => {
+  const tell = ({ value: typed }: TextElement) => {
     const text = [...(filter?.(typed) ?? typed)].slice(0, maxLength).join('');
     if (text !== value) onChange(text);
+  };
+  const finish = (element: TextElement) => {
+    if (lines && maxLength !== undefined) cutBeforeCaret(element, maxLength);
+    tell(element);
   };
   const field = {
     ...native,
@@ -60,11 +64,12 @@ export function TextInput({
     onChange({ target, nativeEvent }: ChangeEvent<TextElement>) {
       const { isComposing } = nativeEvent as InputEvent;
       setComposed(isComposing ? target.value : undefined);
-      if (!isComposing || composesEveryWord) tell(target.value);
+      if (!isComposing) finish(target);
+      else if (composesEveryWord) tell(target);
     },
     onCompositionEnd({ currentTarget }: CompositionEvent<TextElement>) {
       setComposed(undefined);
-      tell(currentTarget.value);
+      finish(currentTarget);
     },
     onKeyDown(event: KeyboardEvent<TextElement>) {
       onKeyDown?.(event);
@@ -77,4 +82,14 @@ export function TextInput({
   };
   if (!lines) return <input type="text" {...field} style={style} />;
   return <textarea {...field} rows={lines[0]} style={{ '--least': lines[0], '--most': lines[1], ...style }} />;
+}
+
+/** What is too much comes off the words just put in, not off the end of a long text, where nobody would see it go. */
+function cutBeforeCaret(element: TextElement, maxLength: number): void {
+  const { value, selectionEnd } = element;
+  const excess = [...value].length - maxLength;
+  if (excess <= 0) return;
+  const kept = [...value.slice(0, selectionEnd)].slice(0, -excess).join('');
+  element.value = kept + value.slice(selectionEnd);
+  element.setSelectionRange(kept.length, kept.length);
 }

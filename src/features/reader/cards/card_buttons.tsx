@@ -42,12 +42,13 @@ export function VocabSaveButton({ saver }: { readonly saver: ExcerptSaver }) {
       testId: 'vocab-save',
       onTap: save,
     },
+    saving: { icon: <Spinner size={18} />, tooltip: '', label: tr('保存中…', 'Saving…') },
     saved: { icon: 'bookmark-added-closed', tooltip: tr('已收藏', 'Saved'), testId: 'vocab-saved' },
     queued: { icon: 'bookmark-added', tooltip: tr('已收藏（待同步）', 'Saved · Sync pending'), testId: 'vocab-queued' },
   } as const;
   return (
     <span className={styles.save} data-state={state}>
-      {state === 'saving' ? <Spinner size={18} /> : <IconButton size={iconSize} {...looks[state]} />}
+      <IconButton keepsFocus size={iconSize} {...looks[state]} />
     </span>
   );
 }
@@ -72,6 +73,7 @@ export function SpeakButton({ tooltip, testId, speak }: SpeakButtonProps) {
 
   return (
     <IconButton
+      keepsFocus
       icon={speaking ? 'speaker-off' : 'speaker'}
       size={iconSize}
       tooltip={tooltip}

@@ -1,4 +1,4 @@
-import { useId } from 'react';
+import { useEffect, useId, useRef } from 'react';
 import { FilledButton, SecondaryActionButton, VunaGradientButton } from '../../../ui/controls/buttons.tsx';
 import { TextInput } from '../../../ui/forms/text_input.tsx';
 import { showVunaPanelSheet, useSheetHold } from '../../../ui/layers/panel_sheet.tsx';
@@ -98,6 +98,11 @@ interface NoteFieldsProps extends FormProps {
 function NoteFields({ editor, lang, hint, mostLines, problems, testId }: NoteFieldsProps) {
   const { body, problem } = editor;
   const problemId = useId();
+  const below = useRef<HTMLDivElement>(null);
+  // Above a keyboard the field alone may fill the room.
+  useEffect(() => {
+    if (problem) below.current?.scrollIntoView({ block: 'nearest' });
+  }, [problem]);
   return (
     <div>
       <blockquote className={styles.quote} lang={lang} dir="auto">
@@ -120,7 +125,7 @@ function NoteFields({ editor, lang, hint, mostLines, problems, testId }: NoteFie
           ref={placeCaretAtEnd}
         />
       </label>
-      <div className={styles.below}>
+      <div ref={below} className={styles.below}>
         <p id={problemId} role="alert">
           {problem && problems[problem]}
         </p>
