@@ -1,4 +1,5 @@
 import { clamp } from '../../common/clamp.ts';
+import { prefersReducedMotion } from '../reduced_motion.ts';
 
 const slop = 6;
 /** Pixels a millisecond from which a release counts as a throw. */
@@ -46,8 +47,7 @@ export function followFinger(target: SheetDragTarget): () => void {
   let settling: ReturnType<typeof setTimeout> | undefined;
 
   const place = (duration: number) => {
-    const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
-    const timing = still ? '0s' : `${duration}ms cubic-bezier(0.2, 0.8, 0.2, 1)`;
+    const timing = prefersReducedMotion() ? '0s' : `${duration}ms cubic-bezier(0.2, 0.8, 0.2, 1)`;
     sheet.style.transition = `translate ${timing}`;
     sheet.style.translate = `0 ${greatest - height}px`;
     barrier.style.transition = `opacity ${timing}`;

@@ -1,5 +1,6 @@
 import type { Offset } from '../../../common/geometry.ts';
 import { followDrag, isScrolled } from '../../../ui/layers/sheet_drag.ts';
+import { prefersReducedMotion } from '../../../ui/reduced_motion.ts';
 
 /** So far a finger goes down before the sheet follows, and sideways before the sheet lets go of it. */
 const downSlop = 12;
@@ -66,9 +67,8 @@ export function followPull(sheet: HTMLElement, dismiss: () => void): () => void 
       return isSheets;
     },
     end({ type }) {
-      const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
       if (drag?.dismisses && type !== 'touchcancel') dismiss();
-      else if (drag) place(0, isStill ? 'none' : 'translate 180ms var(--ease-out-cubic)');
+      else if (drag) place(0, prefersReducedMotion() ? 'none' : 'translate 180ms var(--ease-out-cubic)');
       drag = undefined;
     },
   });

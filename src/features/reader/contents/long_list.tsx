@@ -1,6 +1,7 @@
 import { type PointerEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { clamp } from '../../../common/clamp.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
+import { prefersReducedMotion } from '../../../ui/reduced_motion.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { preventFling } from '../panels/prevent_fling.ts';
 import styles from './long_list.module.css';
@@ -93,7 +94,7 @@ function extentOf(element: HTMLElement): number {
 function glide(element: HTMLElement, to: ListEnd): void {
   const from = element.scrollTop;
   const began = performance.now();
-  const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
+  const isStill = prefersReducedMotion();
   const step = () => {
     const left = isStill ? 0 : Math.max(1 - (performance.now() - began) / jumpDuration, 0);
     const end = to === 'top' ? 0 : extentOf(element);

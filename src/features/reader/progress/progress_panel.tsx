@@ -101,7 +101,7 @@ function DragPreview({ state, above }: { readonly state: ProgressState; readonly
     // The overlay is read aloud as it changes, which would be at every step of the finger.
     <div
       className={styles.preview}
-      style={{ left: above.left + above.width / 2, top: above.top - 12 }}
+      style={{ left: above.left + above.width / 2, '--panel-top': `${above.top}px` }}
       aria-hidden="true"
       data-testid="progress-drag-preview"
     >

@@ -2,6 +2,7 @@ import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { clamp } from '../../../common/clamp.ts';
 import type { Offset } from '../../../common/geometry.ts';
 import { hapticClick } from '../../../platform/haptics.ts';
+import { prefersReducedMotion } from '../../../ui/reduced_motion.ts';
 
 /** So far a finger moves before it is clear what it means. */
 const slop = 12;
@@ -93,7 +94,7 @@ export class PullGesture extends ChangeNotifier {
 
   private _springBack(): void {
     const from = this._distance;
-    const end = performance.now() + (matchMedia('(prefers-reduced-motion: reduce)').matches ? 0 : springTime);
+    const end = performance.now() + (prefersReducedMotion() ? 0 : springTime);
     const step = () => {
       const rest = Math.max(0, end - performance.now()) / springTime;
       this._frame = rest > 0 ? requestAnimationFrame(step) : undefined;
