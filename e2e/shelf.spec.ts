@@ -27,7 +27,7 @@ async function handOver(page: Page, files: Readonly<Record<string, string>>): Pr
   await page.reload();
 }
 
-test('books are pinned, sorted and grouped, and Back ends a selection', async ({ page }) => {
+test('books are pinned, sorted and grouped, and Back or Escape ends a selection', async ({ page }) => {
   await startApp(page);
   await fillShelf(page, 4);
   // A swipe along the sorts sinks a little, and must not become a pull.
@@ -40,6 +40,10 @@ test('books are pinned, sorted and grouped, and Back ends a selection', async ({
   await expect(page.getByTestId('tab-read')).toBeHidden();
   await page.goBack();
   await expect(page.getByTestId('tab-read')).toBeVisible();
+
+  await page.getByTestId('shelf-select').press('Enter');
+  await expect(page.getByTestId('shelf-select-all')).toBeFocused();
+  await page.keyboard.press('Escape');
 
   await page.getByTestId('shelf-select').tap();
   await expect(page.getByTestId('shelf-action-pin')).toBeDisabled();

@@ -4,6 +4,20 @@ import { call, reply, startCatalog, tap, top } from './catalog.ts';
 
 const rows = (page: Page) => top(page).getByTestId(/^book-row/);
 
+/** Scrolls on until so many books have come by: only the rows near the screen are in the page. */
+async function expectBooks(page: Page, count: number): Promise<void> {
+  const seen = new Set<string | null>();
+  const lookFurther = async () => {
+    const keys = await rows(page).evaluateAll((shown) => {
+      shown.at(-1)?.scrollIntoView();
+      return shown.map((row) => row.getAttribute('data-testid'));
+    });
+    for (const key of keys) seen.add(key);
+    return seen.size;
+  };
+  await expect.poll(lookFurther, { intervals: [100], timeout: 15_000 }).toBe(count);
+}
+
 test.beforeEach(async ({ page }) => {
   await startCatalog(page);
   await tap(page, 'search-bar-store');
@@ -43,9 +57,7 @@ test('each list shows a late reply, tries again after a lost one, and ends with 
 test('books are narrowed by chips and filters, which can all be taken back', async ({ page }) => {
   await tap(page, 'home-lang-all');
   await tap(page, 'store-entry-new');
-  await expect(rows(page)).toHaveCount(20);
-  await rows(page).last().scrollIntoViewIfNeeded();
-  await expect(rows(page)).toHaveCount(36);
+  await expectBooks(page, 36);
 
   const choose = async (filter: string, value: string) => {
     await tap(page, `filter-${filter}`);
@@ -68,8 +80,13 @@ test('books are narrowed by chips and filters, which can all be taken back', asy
   await tap(page, 'store-category-fable');
   await expect(top(page).getByRole('heading')).toHaveText("Children's Literature");
   await expect(rows(page)).toHaveCount(7);
+
+  // Lying on its side, the phone has less room than the grey blocks take.
+  await page.setViewportSize({ width: 844, height: 390 });
+  await rows(page).last().scrollIntoViewIfNeeded();
   await tap(page, 'browse-chip-all');
-  await expect(rows(page)).toHaveCount(20);
+  await expect(rows(page).first()).toBeInViewport({ ratio: 0.9 });
+  await expectBooks(page, 20);
 });
 
 test('authors beyond the first page come though nothing scrolls', async ({ page }) => {

@@ -13,11 +13,12 @@ export interface CatalogSectionProps {
   readonly more?: BrowseQuery;
   /** `row` scrolls sideways from edge to edge. */
   readonly layout: 'row' | 'column';
+  readonly gap?: number;
   readonly testId: string;
   readonly children: ReactNode;
 }
 
-export function CatalogSection({ title, more, layout, testId, children }: CatalogSectionProps) {
+export function CatalogSection({ title, more, layout, gap, testId, children }: CatalogSectionProps) {
   const context = useViewContext();
   return (
     <section className={styles.section} data-testid={testId}>
@@ -28,7 +29,9 @@ export function CatalogSection({ title, more, layout, testId, children }: Catalo
           moreTestId={`${testId}-more`}
         />
       </div>
-      <div className={styles[layout]}>{children}</div>
+      <div className={styles[layout]} style={{ gap }}>
+        {children}
+      </div>
     </section>
   );
 }

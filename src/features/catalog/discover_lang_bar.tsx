@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { catalogLanguageName } from '../../data/catalog/catalogue_labels.ts';
 import type { DiscoverLang } from '../../data/catalog/catalogue_models.ts';
+import { bringIntoSight } from '../../ui/lists/bring_into_sight.ts';
 import { useViewContext } from '../../ui/view_context.ts';
-import { bringIntoSight } from './bring_into_sight.ts';
 import styles from './catalog.module.css';
 
 export interface DiscoverLangBarProps {

@@ -16,6 +16,7 @@ import { needsDownload, type ShelfDownloads } from './shelf_downloads.ts';
 
 /** A browser shares only shortly after a tap. */
 const descriptionTimeLimit = 1500;
+const catchUpInterval = 500;
 /** Toasts stand clear of the action bar, which has two rows in the catalogue. */
 const actionRowHeight = 88;
 
@@ -152,10 +153,16 @@ export class ShelfActions {
   }
 
   private async _each(books: readonly LibraryBook[], change: (id: string) => Promise<void>): Promise<void> {
-    const release = this._contents.hold();
+    let release = this._contents.hold();
+    // A catalogue book's change waits for the service, which may take long; the page must not stand still meanwhile.
+    const catchUp = setInterval(() => {
+      release();
+      release = this._contents.hold();
+    }, catchUpInterval);
     try {
       for (const { id } of books) await change(id);
     } finally {
+      clearInterval(catchUp);
       release();
     }
   }

@@ -98,6 +98,18 @@ test('the page of a group whose deletion is refused never sees it gone', async (
   expect(page.contents.group).toBeUndefined();
 });
 
+test('a removed book leaves the page while the service still keeps it waiting', async () => {
+  const { actions, contents, selection, service } = await openShelf('catalog');
+  const batch = new Held();
+  service.disturb('/api/app/v1/shelf/ops', batch.trouble);
+  selection.select(['srv_101']);
+  const removing = actions.remove();
+  await batch.arrived;
+  await expect.poll(() => contents.visibleBooks.map(({ id }) => id), { timeout: 3000 }).not.toContain('srv_101');
+  batch.release();
+  await removing;
+});
+
 test('a group made offline is still the same once the service has named it', async () => {
   const { actions, selection, library, service, context, open, answer } = await openShelf('catalog');
   service.disturb('/api/app/v1/shelf/groups', lost, 99);

@@ -10,16 +10,9 @@ export function useShelfScreen(groupId?: string): ShelfScreen {
   useEffect(() => () => screen.dispose(), [screen]);
   const contents = useNotifier(screen.contents);
   const { selection } = contents;
-  const selecting = useSelected(selection, () => selection.active);
+  useSelected(selection, () => selection.active);
   const covered = useCovered();
 
   useLayoutEffect(() => (covered ? contents.hold() : undefined), [covered, contents]);
-  useEffect(() => {
-    if (!selecting) return;
-    return context.route.addBackHandler(() => {
-      selection.end();
-      return true;
-    });
-  }, [selecting, selection, context]);
   return screen;
 }

@@ -70,6 +70,8 @@ export function Tappable({ onTap, onLongPress, label, pressed, className, style,
         if (target === event.currentTarget) onTap?.();
       }}
       onKeyDown={(event: KeyboardEvent) => {
+        // The menu key is the keyboard's long press.
+        wasLong.current = false;
         if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
         event.preventDefault();
         onTap?.();

@@ -23,7 +23,7 @@ export function HomeSectionView({ section, lang }: HomeSectionViewProps) {
   switch (section.type) {
     case 'levels':
       return (
-        <CatalogSection {...frame} layout="row">
+        <CatalogSection {...frame} layout="row" gap={8}>
           {section.items.map((entry, i) => (
             <LevelCard
               key={i}
@@ -62,7 +62,7 @@ export function HomeSectionView({ section, lang }: HomeSectionViewProps) {
       );
     case 'authors':
       return (
-        <CatalogSection {...frame} layout="row" more={{ title: '作者', lang }}>
+        <CatalogSection {...frame} layout="row" gap={16} more={{ title: '作者', lang }}>
           {section.items.map((author) => (
             <AuthorAvatar key={author.id} author={author} lang={lang} />
           ))}

@@ -104,12 +104,14 @@ function DiscoverOnboardingSheet({ languages, profile, levelOnly }: SheetProps) 
           </section>
         );
       })}
-      <VunaGradientButton
-        label={levelOnly ? tr('完成', 'Done') : tr('开始阅读', 'Start reading')}
-        height={52}
-        onTap={() => closeAfter(choices.submit())}
-        testId="onboarding-submit"
-      />
+      <div className={styles.submit}>
+        <VunaGradientButton
+          label={levelOnly ? tr('完成', 'Done') : tr('开始阅读', 'Start reading')}
+          height={52}
+          onTap={() => closeAfter(choices.submit())}
+          testId="onboarding-submit"
+        />
+      </div>
     </div>
   );
 }

@@ -3,6 +3,8 @@ import type { LanguageContext } from '../../../common/app_language.ts';
 import { browseMode, type BrowseQuery } from '../../../data/catalog/browse_query.ts';
 import { catalogHeading } from '../../../data/catalog/catalogue_labels.ts';
 import { Spinner } from '../../../ui/controls/buttons.tsx';
+import { useFreshScroller } from '../../../ui/lists/use_fresh_scroller.ts';
+import { WindowedRows } from '../../../ui/lists/windowed_rows.tsx';
 import { EmptyState } from '../../../ui/pages/empty_state.tsx';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useOwned } from '../../../ui/use_notifier.ts';
@@ -19,10 +21,12 @@ export function BrowsePage({ query }: { readonly query: BrowseQuery }) {
   const { tr } = context;
   const state = useOwned(() => new BrowseState(AppScope.of(context).catalogRepository, query));
   const { list } = state;
+  const scroller = useFreshScroller(list.loaded);
   return (
     <PageScaffold
       title={titleOf(context, query)}
       barBottom={<BrowseFilterBar state={state} />}
+      scroller={scroller}
       wide
       testId="nav-browse"
     >
@@ -36,9 +40,7 @@ export function BrowsePage({ query }: { readonly query: BrowseQuery }) {
       )}
       {list.items.length > 0 && (
         <div data-testid="browse-list">
-          {list.items.map((book) => (
-            <DiscoverBookRow key={book.id} book={book} />
-          ))}
+          <WindowedRows items={list.items}>{(book) => <DiscoverBookRow key={book.id} book={book} />}</WindowedRows>
         </div>
       )}
       <ListEnd list={list} />

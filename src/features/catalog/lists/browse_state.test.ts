@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { lost } from '../../../../service/trouble.ts';
 import type { BrowseQuery } from '../../../data/catalog/browse_query.ts';
 import { CatalogConnection } from '../testing/catalog_connection.ts';
 import { BrowseState } from './browse_state.ts';
@@ -38,6 +39,18 @@ test('the chips are the parts of the category asked for, or the roots without on
   expect(await chips('fable')).toEqual(['fairy_tale', 'fable']);
   expect(await chips()).toContain('children');
   expect(await chips('poetry')).toBeUndefined();
+});
+
+test('a list opened offline gets its chips with the retry', async () => {
+  const { service, catalogRepository, session } = new CatalogConnection();
+  await session.restore();
+  for (const name of ['books', 'categories']) service.disturb(`/api/app/v1/${name}`, lost, 99);
+  const tree = vi.spyOn(catalogRepository, 'categories');
+  const state = new BrowseState(catalogRepository, { title: '', category: 'fable' });
+  await vi.waitUntil(() => state.list.error && tree.mock.settledResults[0]?.type === 'rejected');
+  service.calm();
+  await state.change({});
+  await expect.poll(() => state.branch?.whole).toBe('children');
 });
 
 test('a further page of the old filter does not join the new list', async () => {

@@ -37,8 +37,6 @@ export class BrowseState extends ChangeNotifier {
     const { lang = 'all', level = this.mode === 'level' ? 1 : 'all', category = 'all', sort = 'hot' } = _query;
     this._start = { lang, level: `${level}`, category, words: 'all', sort: this.mode === 'newBooks' ? 'new' : sort };
     this._filters = this._start;
-    if (this.mode !== 'author')
-      void this._tree.load(async () => parseCategories(await _catalog.categories(sent(lang))));
     void this.change({});
   }
 
@@ -67,6 +65,7 @@ export class BrowseState extends ChangeNotifier {
   }
 
   async change(changes: Partial<BrowseFilters>): Promise<void> {
+    this._loadMissingTree();
     const filters = (this._filters = { ...this._filters, ...changes });
     const source = numberedPages(async (page) => {
       const reply = await this._catalog.books({
@@ -97,5 +96,11 @@ export class BrowseState extends ChangeNotifier {
     this.list.dispose();
     this._tree.dispose();
     super.dispose();
+  }
+
+  /** With each list until it has come: a page opened offline would otherwise stay without its categories. */
+  private _loadMissingTree(): void {
+    if (this.mode === 'author' || this._tree.value || this._tree.loading) return;
+    void this._tree.load(async () => parseCategories(await this._catalog.categories(sent(this._start.lang))));
   }
 }

@@ -1,10 +1,12 @@
 import { AppScope } from '../../../app/app_scope.ts';
 import { catalogHeading, catalogRankingSubtitle } from '../../../data/catalog/catalogue_labels.ts';
+import { bringIntoSight } from '../../../ui/lists/bring_into_sight.ts';
+import { useFreshScroller } from '../../../ui/lists/use_fresh_scroller.ts';
+import { WindowedRows } from '../../../ui/lists/windowed_rows.tsx';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { WideBody } from '../../../ui/pages/wide_body.tsx';
 import { useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
-import { bringIntoSight } from '../bring_into_sight.ts';
 import { DiscoverBookRow } from '../discover_book_row.tsx';
 import { DiscoverLangBar } from '../discover_lang_bar.tsx';
 import { NothingYet } from '../nothing_yet.tsx';
@@ -22,6 +24,7 @@ export function RankingsPage({ lang, rankingKey }: RankingsPageProps) {
   const context = useViewContext();
   const state = useOwned(() => new RankingsState(AppScope.of(context).catalogRepository, lang, rankingKey));
   const { list, rankings, selected } = state;
+  const scroller = useFreshScroller(list.loaded);
 
   const choices = (
     <WideBody maxWidth={720}>
@@ -52,16 +55,24 @@ export function RankingsPage({ lang, rankingKey }: RankingsPageProps) {
   );
 
   return (
-    <PageScaffold title={context.tr('榜单', 'Rankings')} barBottom={choices} wide testId="nav-browse">
+    <PageScaffold
+      title={context.tr('榜单', 'Rankings')}
+      barBottom={choices}
+      scroller={scroller}
+      wide
+      testId="nav-browse"
+    >
       {!list.loaded && (state.loading || state.failed) && (
         <NothingYet loading={state.loading} onRetry={() => state.load()} />
       )}
-      {list.items.map(({ rank, book }) => (
-        <div key={book.id} className={styles.ranked}>
-          <Rank rank={rank} />
-          <DiscoverBookRow book={book} />
-        </div>
-      ))}
+      <WindowedRows items={list.items}>
+        {({ rank, book }) => (
+          <div key={book.id} className={styles.ranked}>
+            <Rank rank={rank} />
+            <DiscoverBookRow book={book} />
+          </div>
+        )}
+      </WindowedRows>
       <ListEnd list={list} />
     </PageScaffold>
   );

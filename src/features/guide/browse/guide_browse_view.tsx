@@ -1,9 +1,10 @@
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { openFindBooks } from '../../../app/routes.tsx';
 import type { HttpReadingGuideRepository } from '../../../data/reading_guide/reading_guide_repository.ts';
 import { IconButton, Spinner, TextButton } from '../../../ui/controls/buttons.tsx';
 import type { TextElement } from '../../../ui/forms/text_input.tsx';
 import { VunaSearchField } from '../../../ui/forms/vuna_search_field.tsx';
+import { useFreshScroller } from '../../../ui/lists/use_fresh_scroller.ts';
 import { useNearEnd } from '../../../ui/lists/use_near_end.ts';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { WideBody } from '../../../ui/pages/wide_body.tsx';
@@ -35,9 +36,8 @@ export function GuideBrowseView({ repository, links, options, opener }: GuideBro
   );
   const { list, section } = state;
   const { author } = options;
-  const scroller = useRef<HTMLDivElement>(null);
+  const scroller = useFreshScroller(list.identity);
   useEffect(() => void state.refresh(), [state, locale]);
-  useLayoutEffect(() => void scroller.current?.scrollTo({ top: 0 }), [list.identity]);
   // Looked at anew after each first page too: whoever reached the end meanwhile doesn't scroll again.
   const end = useNearEnd(() => list.loadMoreFailed || list.loadNext(), list.loading || list.page);
 

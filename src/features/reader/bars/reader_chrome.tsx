@@ -1,8 +1,8 @@
-import { useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { useLayoutEffect, useMemo, useRef } from 'react';
 import type { ReaderThemeColor } from '../../../engine/settings/reader_options.ts';
 import { keyboardHeight } from '../../../platform/safe_area.ts';
+import { useEscape } from '../../../ui/use_escape.ts';
 import { useNotifier, useSelected } from '../../../ui/use_notifier.ts';
-import { useViewContext } from '../../../ui/view_context.ts';
 import { readerPanelProperties } from '../panels/reader_panel_style.ts';
 import type { ReaderPageState } from '../reader_page_state.ts';
 import { ReaderAdaptiveLayout } from './adaptive_layout.ts';
@@ -77,17 +77,4 @@ function useWindowLayout(bars: ReaderBars): void {
     addEventListener('resize', measure);
     return () => removeEventListener('resize', measure);
   }, [bars, keyboard]);
-}
-
-/** On the window: after the opening the focus lies on the page's frame, outside the screen. */
-function useEscape(): void {
-  const { route } = useViewContext();
-  useEffect(() => {
-    const listen = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || !route.isTop) return;
-      if (route.askBackHandlers('escape')) event.preventDefault();
-    };
-    addEventListener('keydown', listen);
-    return () => removeEventListener('keydown', listen);
-  }, [route]);
 }

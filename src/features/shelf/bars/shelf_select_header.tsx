@@ -1,17 +1,24 @@
+import { useEscape } from '../../../ui/use_escape.ts';
 import { useNotifier } from '../../../ui/use_notifier.ts';
-import { useViewContext } from '../../../ui/view_context.ts';
+import { useBackHandler, useViewContext } from '../../../ui/view_context.ts';
 import type { ShelfContents } from '../shelf_contents.ts';
 import styles from './shelf_bars.module.css';
 
-/** Stays in sight: a long press may begin the selection far down the page. */
+/** Shows while books are being selected, and stays in sight: a long press may begin that far down the page. */
 export function ShelfSelectHeader({ contents }: { readonly contents: ShelfContents }) {
   const { tr } = useViewContext();
   const selection = useNotifier(contents.selection);
   const { count } = selection;
   const visible = contents.visibleBooks.length;
+  useBackHandler(() => {
+    selection.end();
+    return true;
+  });
+  useEscape();
+
   return (
     <header className={styles.selectHeader}>
-      <button type="button" data-testid="shelf-select-all" onClick={contents.toggleAll}>
+      <button ref={takeLostFocus} type="button" data-testid="shelf-select-all" onClick={contents.toggleAll}>
         {visible > 0 && count >= visible ? tr('取消全选', 'Deselect all') : tr('全选', 'Select all')}
       </button>
       <div>
@@ -25,4 +32,9 @@ export function ShelfSelectHeader({ contents }: { readonly contents: ShelfConten
       </button>
     </header>
   );
+}
+
+/** "Select" has left the page with the focus in it. */
+function takeLostFocus(button: HTMLElement | null): void {
+  if (document.activeElement === document.body) button?.focus({ preventScroll: true });
 }

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react';
+import { bringIntoSight } from '../../../ui/lists/bring_into_sight.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { ShelfSort } from '../shelf_sort.ts';
 import styles from './shelf_bars.module.css';
@@ -13,26 +13,12 @@ export interface ShelfSortBarProps {
 
 export function ShelfSortBar({ active, includeLevel, underHeader, onChange }: ShelfSortBarProps) {
   const { tr } = useViewContext();
-  const strip = useRef<HTMLDivElement>(null);
-  // In English the last sorts lie off the screen; the one that holds must be seen.
-  useLayoutEffect(() => {
-    if (active === 'default') return;
-    const element = strip.current!;
-    const { offsetLeft, offsetWidth } = element.querySelector<HTMLElement>('[aria-pressed=true]')!;
-    element.scrollLeft = offsetLeft - (element.clientWidth - offsetWidth) / 2;
-  }, [active]);
-
   return (
-    <div
-      ref={strip}
-      className={styles.sortBar}
-      data-under-header={underHeader}
-      role="group"
-      aria-label={tr('排序', 'Sort by')}
-    >
+    <div className={styles.sortBar} data-under-header={underHeader} role="group" aria-label={tr('排序', 'Sort by')}>
       {ShelfSort.offered({ includeLevel }).map(({ key, label, englishLabel }) => (
         <button
           key={key}
+          ref={key === active ? bringIntoSight : undefined}
           type="button"
           aria-pressed={key === active}
           data-testid={`shelf-sort-${key}`}
