@@ -4,7 +4,7 @@ import { breakLines } from './line_breaker.ts';
 import { Paragraph } from './paragraph.ts';
 import type { ParagraphPiece, TextStyle } from './paragraph_builder.ts';
 import { setUpSkia } from './testing/skia_in_tests.ts';
-import { wordWidths } from './word_widths.ts';
+import { forgetWords, wordWidths } from './word_widths.ts';
 
 setUpSkia();
 
@@ -15,10 +15,10 @@ const french = 'L’œil de « la forêt » voit-il tout ? Oui ! C’est-à-dire
 const russian = 'Князь Василий говорил всегда лениво, как актёр говорит роль старой пьесы — и вот что-то случилось.';
 
 /** What the reader would see, at many widths, in a text of one or several runs. */
-async function compare(text: string, names: readonly string[], runs: 'one' | 'many') {
+async function compare(text: string, names: readonly string[], runs: 'one' | 'many', size = 18) {
   const plan = appFonts().planLabel(`${text}A`, '', names);
   await appFonts().load(plan.files);
-  const plain: TextStyle = { families: plan.familiesFor(names, false), size: 18, color: 0xff000000 };
+  const plain: TextStyle = { families: plan.familiesFor(names, false), size, color: 0xff000000 };
   const styles = [plain, { ...plain, size: 15 }];
   const parts = runs === 'one' ? [text] : text.split(/(?<=\w{4})(?=\w)|(?<=,)|(?= )/);
   const pieces: ParagraphPiece[] = [{ width: 36, height: 1, kind: 'gap' }];
@@ -49,4 +49,12 @@ test.each([
   ['English', english, 'Source Serif 4', 'one', false],
 ] as const)('%s is broken as the library does, or left to it: %s', async (_, text, name, runs, found) => {
   expect(await compare([text, text, text].join(' '), [name], runs)).toEqual({ found, wrong: 0 });
+});
+
+test('words that were measured in one size break as the library does in the others', async () => {
+  forgetWords(appFonts());
+  for (const size of [0, 12.3, 17.1, 19]) {
+    const compared = await compare([english, english, english].join(' '), ['serif'], 'one', size);
+    expect(compared, `${size}`).toEqual({ found: size > 0, wrong: 0 });
+  }
 });

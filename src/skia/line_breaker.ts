@@ -44,7 +44,8 @@ export function breakLines(
         offset++;
       }
       if (word === '') continue;
-      const { width: wordWidth, lineEnds } = widths.get(word);
+      const { width: units, lineEnds } = widths.get(word);
+      const wordWidth = units * widths.unit;
       if (open || (i === words.length - 1 && !isLastPiece)) {
         open = { text: (open?.text ?? '') + word, start: open?.start ?? offset, width: (open?.width ?? 0) + wordWidth };
       } else {
@@ -52,9 +53,9 @@ export function breakLines(
         let start = 0;
         let reached = 0;
         for (const end of lineEnds) {
-          if (!lines.add(offset + start, end.width - reached)) return undefined;
+          if (!lines.add(offset + start, end.width * widths.unit - reached)) return undefined;
           start = end.offset;
-          reached = end.width;
+          reached = end.width * widths.unit;
         }
         if (!lines.add(offset + start, wordWidth - reached)) return undefined;
       }

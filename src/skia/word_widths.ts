@@ -28,6 +28,7 @@ function lineEndsIn(word: string): readonly number[] | undefined {
   return compound.test(word) ? Array.from(word.matchAll(lineEnd), ({ index }) => index) : undefined;
 }
 
+/** Its widths are in the `unit` of a style, and so the same in every size. */
 interface MeasuredWord {
   readonly width: number;
   /** Where a line can end in it, and how wide the word is up to there. Undefined when that isn't known. */
@@ -46,15 +47,21 @@ export class WordWidths {
   readonly space: number;
   /** False in fonts that draw some letters nearer to a blank. */
   readonly addUp: boolean;
+  /** In pixels: the width of a sample, as the library rounds a size before it scales the letters. */
+  readonly unit: number;
   private readonly _measure: (texts: readonly string[]) => readonly number[];
-  private readonly _words = new Map<string, MeasuredWord>();
+  private readonly _words: Map<string, MeasuredWord>;
   private readonly _noted = new Set<string>();
 
-  constructor(measure: (texts: readonly string[]) => readonly number[]) {
+  /** `words` are shared with the style's other sizes. */
+  constructor(measure: (texts: readonly string[]) => readonly number[], words: Map<string, MeasuredWord>) {
     this._measure = measure;
+    this._words = words;
     const [apart, together, all, ...each] = measure(['n n', 'nn', sample, ...sample.split(' ')]);
     this.space = apart! - together!;
-    this.addUp = Math.abs(all! - each.reduce((sum, width) => sum + this.space + width, -this.space)) < 0.01;
+    this.unit = all!;
+    const added = each.reduce((sum, width) => sum + this.space + width, -this.space);
+    this.addUp = this.unit > 0 && Math.abs(this.unit - added) < 0.01;
   }
 
   /** Notes the words of a text that are new. */
@@ -71,7 +78,7 @@ export class WordWidths {
     this._noted.clear();
     const texts = found.flatMap(({ word, ends = [] }) => [word, ...ends.map((end) => word.slice(0, end))]);
     const widths = this._measure(texts).values();
-    const next = () => widths.next().value!;
+    const next = () => widths.next().value! / this.unit;
     for (const { word, ends } of found) {
       this._words.set(word, { width: next(), lineEnds: ends?.map((offset) => ({ offset, width: next() })) });
     }
@@ -93,6 +100,8 @@ interface StyleWidths {
   readonly byName: Map<string, WordWidths>;
   /** The same ones, found faster. */
   readonly byStyle: WeakMap<TextStyle, WordWidths>;
+  /** Letters grow evenly with their size: a new size measures no word again. */
+  readonly wordsByShape: Map<string, Map<string, MeasuredWord>>;
 }
 
 const byFonts = new WeakMap<FontBook, StyleWidths>();
@@ -102,15 +111,25 @@ const maxStyles = 30;
 /** The widths in a style. Undefined where a word's width depends on its neighbours. */
 export function wordWidths(fonts: FontBook, style: TextStyle): WordWidths | undefined {
   let all = byFonts.get(fonts);
-  if (!all || all.byName.size > maxStyles) byFonts.set(fonts, (all = { byName: new Map(), byStyle: new WeakMap() }));
+  if (!all || all.byName.size > maxStyles) {
+    byFonts.set(fonts, (all = { byName: new Map(), byStyle: new WeakMap(), wordsByShape: new Map() }));
+  }
   const found = all.byStyle.get(style);
   if (found) return found.addUp ? found : undefined;
-  const { families, size, weight, italic, letterSpacing, wordSpacing } = style;
-  const name = [size, weight, italic, letterSpacing, wordSpacing, ...families].join('|');
-  const widths = all.byName.get(name) ?? new WordWidths((texts) => measureLines(fonts, style, texts));
+  const { families, size, weight, italic, letterSpacing = 0, wordSpacing = 0 } = style;
+  const shape = [weight, italic, letterSpacing / size, wordSpacing / size, ...families].join('|');
+  const name = `${size}|${shape}`;
+  const words = all.wordsByShape.get(shape) ?? new Map<string, MeasuredWord>();
+  const widths = all.byName.get(name) ?? new WordWidths((texts) => measureLines(fonts, style, texts), words);
+  all.wordsByShape.set(shape, words);
   all.byName.set(name, widths);
   all.byStyle.set(style, widths);
   return widths.addUp ? widths : undefined;
+}
+
+/** For a measurement that begins as a book's first opening does. */
+export function forgetWords(fonts: FontBook): void {
+  byFonts.delete(fonts);
 }
 
 /** Measures the words of many texts at once, which takes a fraction of the time that each would need. */

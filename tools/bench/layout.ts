@@ -88,6 +88,7 @@ async function measure(page: Page): Promise<void> {
   const newSize = await medianOf(() => run('newFontSize'));
   report(`new font size to the present page, ${slowdown} times slowed`, newSize, 50);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  report('the same at 95 % of a chapter of 1 MB, not slowed', await medianOf(() => run('farFontSize')), 300);
 
   const read = async (books: number): Promise<number> => {
     for (let i = 0; i < books; i++) await run('readABit');

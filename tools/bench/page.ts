@@ -1,4 +1,5 @@
 import { BookDocument } from '../../src/engine/book/book_document.ts';
+import { epubOf, packageOf } from '../../src/engine/book/testing/test_epub.ts';
 import { FontRegistry } from '../../src/engine/layout/font_registry.ts';
 import { ImageStore } from '../../src/engine/layout/image_store.ts';
 import { LayoutSpec } from '../../src/engine/layout/layout_spec.ts';
@@ -10,6 +11,7 @@ import { BookWorker } from '../../src/engine/worker/book_worker.ts';
 import type { SectionModel } from '../../src/engine/worker/section_model.ts';
 import { loadSkiaInBrowser } from '../../src/skia/load_in_browser.ts';
 import { skiaMemory } from '../../src/skia/skia.ts';
+import { forgetWords } from '../../src/skia/word_widths.ts';
 import { layOutAtOnce, layOutOneByOne, loadBrowserFonts } from './browser_layout.ts';
 import { Reading } from './reading.ts';
 
@@ -42,7 +44,7 @@ async function load(): Promise<void> {
 
 let rounds = 0;
 
-/** Another font size each time: what was measured of words before must not help. */
+/** Another font size each time: the paragraphs that were shaped before must not help. */
 const nextSpec = () => specFor({ fontSize: 17 + (rounds++ % 20) / 10 });
 
 interface Step {
@@ -54,6 +56,7 @@ interface Step {
 /** Lays all sections out, as they show or as the app counts their pages. */
 async function layOut(spec: LayoutSpec, isAside: boolean): Promise<{ pages: number; steps: Step[] }> {
   const fonts = new FontRegistry();
+  forgetWords(fonts.fonts);
   const steps: Step[] = [];
   let pages = 0;
   for (const model of models) {
@@ -73,6 +76,15 @@ async function layOut(spec: LayoutSpec, isAside: boolean): Promise<{ pages: numb
 
 const paragraphs = () => models.flatMap(({ boxes }) => boxes.filter((box) => box.kind === 'paragraph'));
 
+/** The book's first million characters as a book of one chapter. */
+function oneLongChapter(): Uint8Array<ArrayBuffer> {
+  let body = '';
+  for (const { text } of models.flatMap((model) => model.text.leaves)) {
+    if (body.length < 1e6) body += `<p>${text.replace(/[<&]/g, '')}</p>`;
+  }
+  return epubOf({ 'book.opf': packageOf(['all.xhtml']), 'all.xhtml': `<html><body>${body}</body></html>` });
+}
+
 export const bench = {
   load,
   countPages: async () => (await layOut(nextSpec(), true)).pages,
@@ -82,6 +94,7 @@ export const bench = {
   browserAtOnce: () => layOutAtOnce(paragraphs(), nextSpec()),
   firstPage: () => new Reading(bytes).firstPage(),
   newFontSize: () => new Reading(bytes).newFontSize(6000),
+  farFontSize: () => new Reading(oneLongChapter()).farFontSize(22 + (rounds++ % 10)),
   readABit: () => new Reading(bytes).readABit(),
   memory: skiaMemory,
 };

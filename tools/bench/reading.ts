@@ -34,15 +34,15 @@ export class Reading {
     await rest(500);
     const pages = engine.currentSectionLayout!.pages.length;
     for (let i = 0; i < pages >> 1; i++) await engine.next();
-    const before = engine.lastLocation!.cfi;
-    await rest(500);
-    const start = performance.now();
-    engine.applySettings(new ReaderSettings({ fontSize: 21 }));
-    while (engine.visibleFragments.length === 0) await new Promise((resolve) => setTimeout(resolve));
-    const time = performance.now() - start;
-    if (!engine.isCfiVisible(before)) throw new Error('The place was lost.');
-    engine.dispose();
-    return time;
+    return timeOfFontSize(engine, 21);
+  }
+
+  /** The same near the book's end. */
+  async farFontSize(fontSize: number): Promise<number> {
+    const engine = this._newEngine();
+    await engine.open(this._bytes.slice(), 'book', 'book.epub', 'en', { initialFraction: 0.95 });
+    await rest(1000);
+    return timeOfFontSize(engine, fontSize);
   }
 
   /** A book opened, turned a few times and closed. */
@@ -59,6 +59,19 @@ export class Reading {
     engine.attachViewport(this._view, devicePixelRatio);
     return engine;
   }
+}
+
+/** Closes the book. */
+async function timeOfFontSize(engine: ReaderEngine, fontSize: number): Promise<number> {
+  const before = engine.lastLocation!.cfi;
+  await rest(500);
+  const start = performance.now();
+  engine.applySettings(new ReaderSettings({ fontSize }));
+  while (engine.visibleFragments.length === 0) await new Promise((resolve) => setTimeout(resolve));
+  const time = performance.now() - start;
+  if (!engine.isCfiVisible(before)) throw new Error('The place was lost.');
+  engine.dispose();
+  return time;
 }
 
 function rest(milliseconds: number): Promise<void> {
