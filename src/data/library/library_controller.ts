@@ -111,6 +111,11 @@ export class LibraryController extends ChangeNotifier {
     return this._context.owner.isRestored;
   }
 
+  /** The device refused the last write; the change holds in memory and is stored with the next one. */
+  get writeRefused(): boolean {
+    return this._context.storage.refused;
+  }
+
   /** Ends when the present owner's books are there; at once when there is no owner. */
   async whenRestored(): Promise<void> {
     if (this.ownerId !== undefined) await this._context.owner.begin();

@@ -43,6 +43,9 @@ export class LibraryStorage {
     this._ownerTexts = new ChangedTexts(_preferences);
   }
 
+  /** The last write that ended was refused: what it held lasts only until the app closes, or a later one works. */
+  refused = false;
+
   /** The device holds less than the memory: a write was refused, or is under way. */
   get unsaved(): boolean {
     return this._device.stored < this._device.changed || this._owner.stored < this._owner.changed;
@@ -91,8 +94,10 @@ export class LibraryStorage {
       await write;
     } catch (error) {
       debugLog(`The library was not stored: ${describeError(error)}`);
+      this.refused = true;
       return false;
     }
+    this.refused = false;
     this._ownerTexts.confirm(own);
     for (const [key] of kept) this._unreadable.delete(key);
     this._device.stored = Math.max(this._device.stored, changes.device);

@@ -108,8 +108,8 @@ export class ShelfActions {
   readonly download = async (): Promise<void> => {
     const { tr } = this._context;
     const candidates = this._contents.selectedBooks.filter(needsDownload);
-    if (candidates.length === 0) return this._done(tr('已在本地', 'Already on this device'));
     this._contents.selection.end();
+    if (candidates.length === 0) return this.toast(tr('已在本地', 'Already on this device'));
     let count = 0;
     for (const { bookId } of candidates) if (bookId !== undefined && (await this.fetch(bookId))) count++;
     if (count === candidates.length) this.toast(tr('已下载到本地', 'Downloaded to this device'));
@@ -169,7 +169,8 @@ export class ShelfActions {
 
   private _done(text: string): void {
     this._contents.selection.end();
-    this.toast(text);
+    const unsaved = this._context.tr('已更改，但未能保存到本机', 'Changed, but not saved on this device.');
+    this.toast(this._scope.library.writeRefused ? unsaved : text);
   }
 
   private async _fetchDescription({ bookId }: LibraryBook): Promise<string> {

@@ -175,3 +175,15 @@ test('a book is shared with its description; a device that can’t share says so
   await actions.share();
   expect(share.mock.calls[0]![0].text).toMatch(/^.+ — Read originals on Vuna\n.+\n.+\/download$/);
 });
+
+test.each(['pin', 'finish', 'remove'] as const)('"%s" on a full device says that it is not saved', async (action) => {
+  const { actions, selection, context, emma, fillDevice } = await openShelf('catalog');
+  const full = fillDevice();
+  selection.select(['srv_101']);
+  await actions[action]();
+  expect(context.toast).toBe('Changed, but not saved on this device.');
+  full.mockRestore();
+  selection.select([emma]);
+  await actions.pin();
+  expect(context.toast).toBe('Pinned');
+});
