@@ -8,3 +8,8 @@ export function formatNumber(value: number | undefined): string {
 export function formatPercent(share: number | undefined): string {
   return share === undefined ? '—' : `${(share * 100).toFixed(1)}%`;
 }
+
+export function formatBytes(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`;
+  return bytes < 2 ** 20 ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 2 ** 20).toFixed(1)} MB`;
+}

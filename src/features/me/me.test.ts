@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { failed, succeeded } from '../../../service/replies.ts';
 import { Held, lost, replaced } from '../../../service/trouble.ts';
+import { startServices } from '../../app/testing/app_in_tests.ts';
 import { bookToImport } from '../../data/library/testing/library_in_tests.ts';
 import { LocalBookmarkStore } from '../../data/notes/local_bookmark_store.ts';
 import type { ReadingLearningStore } from '../../data/reading/reading_learning_store.ts';
@@ -9,12 +10,11 @@ import { ReadingRound } from '../../data/reading/reading_round.ts';
 import { VocabDraft } from '../../data/vocab/vocab_draft.ts';
 import { loadTranslationStats } from './me_figures.ts';
 import { MeState } from './me_state.ts';
-import { meApp } from './testing/me_in_tests.ts';
 
 const profile = '/api/app/v1/me';
 
 test('notes, excerpts and bookmarks are counted, also those that still lie among the preferences', async () => {
-  const { scope } = await meApp('reader');
+  const { scope } = await startServices('reader');
   const [{ id: first }, { id: second }] = [
     await scope.library.importFile(await bookToImport('A')),
     await scope.library.importFile(await bookToImport('B')),
@@ -31,7 +31,7 @@ test('notes, excerpts and bookmarks are counted, also those that still lie among
 });
 
 test('a reload counts again at once, while it joins the request for the profile', async () => {
-  const { scope, service } = await meApp('reader');
+  const { scope, service } = await startServices('reader');
   const slow = new Held();
   service.disturb(profile, slow.trouble);
   const state = new MeState(scope);
@@ -51,7 +51,7 @@ test.each([
   ['reader', 50, 'failed', 2],
   ['catalog', 50, 'failed', 2],
 ] as const)('%s edition: the profile is refused %i times', async (edition, times, status, newGuests) => {
-  const { scope, service } = await meApp(edition);
+  const { scope, service } = await startServices(edition);
   service.clearLog();
   service.disturb(
     profile,
@@ -70,7 +70,7 @@ test.each([
 ] as const)(
   'in the %s edition a new guest leaves the count of notes at %s until the next comes',
   async (edition, kept) => {
-    const { scope } = await meApp(edition);
+    const { scope } = await startServices(edition);
     await scope.notes.add('imp_1', 'A note', 'cfi', 'quote');
     const state = new MeState(scope);
     await state.reload();
@@ -87,7 +87,7 @@ test.each([
   [replaced(() => succeeded({ list: Array(2000).fill({}) })), undefined],
   [lost, undefined],
 ])('the service’s bookmarks, reply %#: a figure fails on its own', async (trouble, count) => {
-  const { scope, service } = await meApp('catalog');
+  const { scope, service } = await startServices('catalog');
   const state = new MeState(scope);
   await state.reload();
   service.disturb('/api/app/v1/bookmarks', trouble);

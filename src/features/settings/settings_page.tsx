@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { AppScope } from '../../app/app_scope.ts';
 import { ensureRegistered, openAccount } from '../../app/routes.tsx';
 import { appLanguageNames } from '../../common/app_language.ts';
+import { formatBytes } from '../../common/format_number.ts';
 import { appPackage } from '../../platform/app_package.ts';
 import { orientationLockAvailable } from '../../platform/orientation.ts';
 import { volumeKeysAvailable } from '../../platform/volume_keys.ts';
@@ -25,7 +26,7 @@ import { HelpPage } from './help_page.tsx';
 import { openLegal } from './links.ts';
 import styles from './settings.module.css';
 import { AppSettingSwitch, SettingsScaffold } from './settings_elements.tsx';
-import { formatBytes, SettingsState } from './settings_state.ts';
+import { SettingsState } from './settings_state.ts';
 
 export function SettingsPage({ onSignedOut }: { readonly onSignedOut?: (() => void) | undefined }) {
   const context = useViewContext();

@@ -10,11 +10,6 @@ import { confirmWithDialog } from '../../ui/layers/vuna_dialog.tsx';
 import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
 import type { ViewContext } from '../../ui/view_context.ts';
 
-export function formatBytes(bytes: number): string {
-  if (bytes < 1024) return `${bytes} B`;
-  return bytes < 2 ** 20 ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 2 ** 20).toFixed(1)} MB`;
-}
-
 /** Those rows of the settings that take their time. */
 export class SettingsState extends ChangeNotifier {
   private readonly _scope: AppScope;
@@ -97,7 +92,7 @@ export class SettingsState extends ChangeNotifier {
     const owner = session.localScope;
     try {
       const guide = await this._during('guide', library.ensureUserGuide());
-      if (context.mounted && owner.isCurrent(session)) void openReader(context, guide.toShelfBook());
+      if (context.isTopRoute && owner.isCurrent(session)) void openReader(context, guide.toShelfBook());
     } catch (error) {
       debugLog(`The user guide did not open: ${describeError(error)}`);
       if (!owner.isCurrent(session)) return;

@@ -88,6 +88,16 @@ describe('reading', () => {
     await reading;
     expect([context.navigator.canPop, context.toast]).toEqual([false, '']);
   });
+
+  test('leaves a reader who has opened another book meanwhile in that one', async () => {
+    const { open, context, library } = await startApp();
+    const state = await open();
+    const reading = state.startReading();
+    void context.navigator.push('/reader', () => null);
+    const other = context.navigator.top;
+    await reading;
+    expect([other.isTop, library.byBookId('102')?.downloaded]).toEqual([true, true]);
+  });
 });
 
 describe('rating', () => {
@@ -143,6 +153,15 @@ describe('rating', () => {
     login.close(signsIn ? 'success' : undefined);
     await rating;
     expect([context.toast, ratings(), state.ratingBusy]).toEqual([toast, [], false]);
+  });
+
+  test('a rating given on the reading screen shows when that is closed', async () => {
+    const { state, context, library, catalogRepository } = await readerAt(0.5);
+    await state.startReading();
+    await library.flushReadingProgress();
+    await catalogRepository.putRating('102', 'fair');
+    context.navigator.back();
+    await vi.waitFor(() => expect(state.myRating).toBe('fair'), 10_000);
   });
 
   test('a rating that was changed elsewhere is shown instead of taken back', async () => {

@@ -88,7 +88,8 @@ export class BookDetailState extends ChangeNotifier {
     try {
       const onProgress = (fraction: number) => this._showDownload(true, fraction);
       const entry = await library.ensureDownloaded(detail, bookRepository, { onProgress });
-      if (this._visit.isOpen) void openReader(this._context, entry.toShelfBook());
+      // A reader who has gone on may be in another book by now, which this one would close.
+      if (this._visit.isOpen && this._context.isTopRoute) void this._read(entry);
     } catch (error) {
       this._fail(error, openErrorText(this._context, error));
     }
@@ -130,6 +131,12 @@ export class BookDetailState extends ChangeNotifier {
 
   private get _entry(): LibraryBook | undefined {
     return this._scope.library.byBookId(this.detail.value?.book.id ?? this._bookId);
+  }
+
+  /** The book can be rated on the reading screen too. */
+  private async _read(entry: LibraryBook): Promise<void> {
+    await openReader(this._context, entry.toShelfBook());
+    if (this._visit.isOpen) await this.load();
   }
 
   private _showDownload(downloading: boolean, fraction?: number): void {

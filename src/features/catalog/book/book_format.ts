@@ -1,5 +1,6 @@
 import { bookLanguageName } from '../../../common/book_language.ts';
 import { formatDate } from '../../../common/format_date.ts';
+import { formatBytes } from '../../../common/format_number.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import { wordCountLabel } from '../../../data/catalog/catalogue_labels.ts';
 import { discoverLevelByValue } from '../../../data/catalog/discover_level.ts';
@@ -36,7 +37,5 @@ export function formatAddedAt(time: Date | undefined): string {
 }
 
 export function formatFileSize(bytes: number): string {
-  if (bytes < 1) return '—';
-  if (bytes < 1024) return `${bytes} B`;
-  return bytes < 1_048_576 ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 1_048_576).toFixed(1)} MB`;
+  return bytes < 1 ? '—' : formatBytes(bytes);
 }

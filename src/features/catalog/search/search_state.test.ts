@@ -131,3 +131,13 @@ test('what is tapped opens; the typed text is kept, and reported with a catalogu
   expect([state.phase, state.text]).toEqual(['results', 'Broth']);
   await vi.waitFor(() => expect(searchHistory.items).toEqual(['Broth', 'soup']));
 });
+
+test('a history that the device would bring back at the next start is not cleared in silence', async () => {
+  const { state, context, searchHistory, preferences } = await openSearch();
+  await searchHistory.add('soup');
+  vi.spyOn(preferences, 'setAll').mockRejectedValue(new Error('full'));
+  const clearing = state.confirmClearHistory();
+  context.navigator.top.close(true);
+  await clearing;
+  expect(context.toast).toBe('Could not clear the history. Try again.');
+});

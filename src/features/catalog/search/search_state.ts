@@ -14,6 +14,7 @@ import {
 } from '../../../data/catalog/catalogue_models.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
 import { confirmWithDialog } from '../../../ui/layers/vuna_dialog.tsx';
+import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
 import type { ViewContext } from '../../../ui/view_context.ts';
 import { matchShelfBooks } from './search_match.ts';
 import { parseSuggestItems, type SearchSuggestItem } from './search_replies.ts';
@@ -143,7 +144,11 @@ export class SearchState extends ChangeNotifier {
       confirmLabel: tr('清空', 'Clear'),
       danger: true,
     });
-    if (isConfirmed) regardless(this._scope.searchHistory.clear());
+    if (!isConfirmed) return;
+    await this._scope.searchHistory.clear().catch((error: unknown) => {
+      debugLog(`The searches were not cleared: ${describeError(error)}`);
+      showVunaToast(this._context, tr('清空失败，请重试', 'Could not clear the history. Try again.'));
+    });
   };
 
   override dispose(): void {

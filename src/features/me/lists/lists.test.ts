@@ -1,22 +1,22 @@
 import { expect, test, vi } from 'vitest';
 import { failed, succeeded } from '../../../../service/replies.ts';
 import { lost, replaced } from '../../../../service/trouble.ts';
+import { startServices } from '../../../app/testing/app_in_tests.ts';
 import { FakeViewContext } from '../../../app/testing/fake_view_context.ts';
 import { LibraryBook } from '../../../data/library/library_book.ts';
 import { bookToImport } from '../../../data/library/testing/library_in_tests.ts';
 import { readAllProgress } from '../../../data/reading/reading_stats.ts';
 import { VocabDraft } from '../../../data/vocab/vocab_draft.ts';
 import { chinese, english } from '../../../ui/testing/languages.ts';
-import { meApp } from '../testing/me_in_tests.ts';
 import { shownTitle } from './listed_book.ts';
 import { loadNotesByBook } from './notes_by_book.ts';
-import { openOwnBook } from './open_own_book.ts';
+import { openOwnBook, visitBook } from './open_own_book.ts';
 import { ReadingListState } from './reading_list_state.ts';
 import { readingRows } from './reading_rows.ts';
 import { visitPeriod } from './visit_period.ts';
 
 async function catalogueWithBook() {
-  const app = await meApp('catalog');
+  const app = await startServices('catalog');
   const { list } = await app.scope.catalogRepository.books({ page: 1 });
   const [{ id, title }] = list as [{ id: string | number; title: string }];
   return { ...app, id: String(id), title };
@@ -51,7 +51,7 @@ test('where service and library both know a book, the newer holds and the other 
 });
 
 test('search, year and badge narrow a tab together, and leave its count alone', async () => {
-  const { scope, service } = await meApp('catalog');
+  const { scope, service } = await startServices('catalog');
   const item = (id: number, year: number, badge = '') => ({
     book: { id, title: `Book ${id}`, title_zh: `书${id}`, rating_badge: badge },
     percent: 0.5,
@@ -95,7 +95,7 @@ test.each([
   ['reader', true],
   ['catalog', false],
 ] as const)('%s edition: a selection outlives a new guest: %s', async (edition, outlives) => {
-  const { scope } = await meApp(edition);
+  const { scope } = await startServices(edition);
   const state = new ReadingListState(scope, 'reading');
   state.selection.select(['imp_1']);
   await scope.session.becomeNewGuest();
@@ -103,7 +103,7 @@ test.each([
 });
 
 test('a service that refuses the list is not asked for new guests without end', async () => {
-  const { scope, service } = await meApp('catalog');
+  const { scope, service } = await startServices('catalog');
   service.disturb(
     '/api/app/v1/progress/list',
     replaced(() => failed(401, 40101, '')),
@@ -137,7 +137,7 @@ test.each([
   [{ total: 3, list: [{ book_id: 1 }, { book_id: 1 }] }, []],
   [{ list: [{ book_id: 1 }, { book_id: 1 }, 'none'] }, [2]],
 ])('a broken list of bookmarks is named, and the other sources still count: %j', async (reply, counts) => {
-  const { scope, service } = await meApp('catalog');
+  const { scope, service } = await startServices('catalog');
   await scope.notes.add('imp_1', 'A note', 'cfi', 'quote');
   service.disturb(
     '/api/app/v1/bookmarks',
@@ -158,6 +158,26 @@ test('a catalogue book is downloaded to be opened; one that can’t be had says 
   void openOwnBook(context, id, 'cfi');
   await vi.waitFor(() => expect(context.navigator.top.name).toBe('/reader'), 20_000);
   expect(scope.library.byKey(id)?.downloaded).toBe(true);
+});
+
+test('a book that arrives late leaves the reader where they have gone meanwhile', async () => {
+  const { scope, id } = await catalogueWithBook();
+  const context = new FakeViewContext('english', scope);
+  const opening = openOwnBook(context, id);
+  void context.navigator.push('/reader', () => null);
+  const other = context.navigator.top;
+  await opening;
+  expect(other.isTop).toBe(true);
+});
+
+test.each([
+  ['reader', /^\/reader$/],
+  ['catalog', /^\/book\/imp_/],
+] as const)('in the %s edition the row of an imported book leads to %s', async (edition, route) => {
+  const { scope } = await startServices(edition);
+  const context = new FakeViewContext('english', scope);
+  void visitBook(context, (await scope.library.importFile(await bookToImport('Mine'))).id);
+  await vi.waitFor(() => expect(context.navigator.top.name).toMatch(route));
 });
 
 test.each([

@@ -3,13 +3,13 @@ import { openBookDetail, openReader } from '../../../app/routes.tsx';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { StateError } from '../../../common/errors.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
-import { isCatalogueBook, isImportedBook } from '../../../data/records/book_key.ts';
+import { isCatalogueBook } from '../../../data/records/book_key.ts';
 import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
 import type { ViewContext } from '../../../ui/view_context.ts';
 
-/** Leads to a book's page in the catalogue; an imported book has none, and opens itself. */
+/** Leads to a book's page; in the edition that has no such pages, into the book. */
 export function visitBook(context: ViewContext, bookKey: string): Promise<void> {
-  return isImportedBook(bookKey) ? openOwnBook(context, bookKey) : openBookDetail(context, bookKey);
+  return AppScope.of(context).edition === 'reader' ? openOwnBook(context, bookKey) : openBookDetail(context, bookKey);
 }
 
 /** Opens a book at a place, else where its reader left it. Ends when the reading screen has been closed. */
@@ -17,7 +17,8 @@ export async function openOwnBook(context: ViewContext, bookKey: string, cfi?: s
   const { tr } = context;
   try {
     const book = await bookOnDevice(context, bookKey);
-    if (context.mounted) await openReader(context, book.toShelfBook(), cfi);
+    // A download takes its time, and the reader may be in another book by now.
+    if (context.isTopRoute) await openReader(context, book.toShelfBook(), cfi);
   } catch (error) {
     debugLog(`The book did not open: ${describeError(error)}`);
     if (!context.mounted) return;
