@@ -2,6 +2,7 @@ import { AppScope } from '../../../app/app_scope.ts';
 import { ScopedCover } from '../../../app/scoped_cover.tsx';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { groupBy } from '../../../common/group_by.ts';
+import { importedBookAuthorForDisplay } from '../../../data/import/import_messages.ts';
 import { TextButton } from '../../../ui/controls/buttons.tsx';
 import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
 import { EmptyState } from '../../../ui/pages/empty_state.tsx';
@@ -14,7 +15,7 @@ import { visitPeriod, visitPeriods } from './visit_period.ts';
 
 export function BrowseHistoryPage() {
   const context = useViewContext();
-  const { tr } = context;
+  const { tr, isEnglish } = context;
   const history = useNotifier(AppScope.of(context).browseHistory);
   const groups = groupBy(history.entries, ({ at }) => visitPeriod(at));
   const labels = { today: tr('今天', 'Today'), week: tr('本周', 'This week'), earlier: tr('更早', 'Earlier') };
@@ -53,7 +54,7 @@ export function BrowseHistoryPage() {
                 </span>
                 <span className={styles.lines}>
                   <span className={styles.bookTitle}>{title}</span>
-                  {author && <span className={styles.footnote}>{author}</span>}
+                  {author && <span className={styles.footnote}>{importedBookAuthorForDisplay(author, isEnglish)}</span>}
                 </span>
               </button>
             ))}
