@@ -23,6 +23,7 @@ export default defineConfig({
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   build: {
     target: 'es2023',
+    modulePreload: { polyfill: false },
     rolldownOptions: {
       output: {
         // Left to itself the first screen comes as fifty small files, which pack badly.

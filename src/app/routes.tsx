@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react';
 import type { BrowseQuery } from '../data/catalog/browse_query.ts';
 import type { ShelfBook } from '../data/library/shelf_book.ts';
 import type { ViewContext } from '../ui/view_context.ts';
-import { AppScope } from './app_scope.ts';
+import { CoreScope } from './core_scope.ts';
 import { lazyCall } from './lazy_call.ts';
 import { lazyPage } from './lazy_page.tsx';
 
@@ -38,7 +38,7 @@ export async function prepareReader(): Promise<void> {
 
 /** Opens a book at a position, else where its reader left it. Ends when the reading screen has been closed. */
 export async function openReader(context: ViewContext, book: ShelfBook, initialCfi?: string): Promise<void> {
-  if (AppScope.of(context).edition === 'reader' && !book.imported) return;
+  if (CoreScope.of(context).edition === 'reader' && !book.imported) return;
   // Two screens would both count time and store places, and the one below has the older place.
   context.navigator.popThrough('/reader');
   await context.navigator.push('/reader', () => <ReaderPage book={book} initialCfi={initialCfi} />);
@@ -70,7 +70,7 @@ const BrowsePage = lazyPage(async () => (await import('../features/catalog/lists
 
 /** Nothing opens in the edition without a catalogue. */
 async function openCatalogPage(context: ViewContext, name: string, page: ReactNode): Promise<void> {
-  if (AppScope.of(context).edition !== 'reader') await context.navigator.push(name, () => page);
+  if (CoreScope.of(context).edition !== 'reader') await context.navigator.push(name, () => page);
 }
 
 export function openStore(context: ViewContext): Promise<void> {
@@ -106,7 +106,7 @@ export function openBookDetail(context: ViewContext, bookId: string): Promise<vo
 
 /** Without a catalogue, books are searched for on the outside sites. */
 export function openSearch(context: ViewContext): Promise<void> {
-  if (AppScope.of(context).edition === 'reader') return openFindBooks(context);
+  if (CoreScope.of(context).edition === 'reader') return openFindBooks(context);
   return context.navigator.push('/search', () => <SearchPage />);
 }
 

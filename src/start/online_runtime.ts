@@ -1,5 +1,5 @@
 import { createElement, type ReactNode } from 'react';
-import type { AppScope } from '../app/app_scope.ts';
+import type { CoreScope } from '../app/core_scope.ts';
 import { type AppEdition, appEdition } from '../app/edition.ts';
 import { DiscoverHomePage, ShelfPage } from '../app/routes.tsx';
 import { Endings } from '../common/endings.ts';
@@ -11,34 +11,18 @@ import { LearningProfile } from '../data/learning_profile.ts';
 import { HttpBookRepository } from '../data/library/book_repository.ts';
 import { LibraryController } from '../data/library/library_controller.ts';
 import { packagedUserGuide } from '../data/library/packaged_user_guide.ts';
-import { NoteRepository } from '../data/notes/note_repository.ts';
-import { PublicClient } from '../data/public/public_client.ts';
-import { ReadingLearningStore } from '../data/reading/reading_learning_store.ts';
-import { ReadingStats } from '../data/reading/reading_stats.ts';
-import { HttpReadingGuideRepository } from '../data/reading_guide/reading_guide_repository.ts';
 import { guestData } from '../data/records/guest_data.ts';
-import { HttpResourceSourceRepository } from '../data/resource_sites/resource_source_repository.ts';
 import { SessionManager } from '../data/session/session_manager.ts';
 import { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import type { PrivacyConsentController } from '../data/settings/privacy_consent_controller.ts';
 import { PromptStore } from '../data/settings/prompt_store.ts';
 import { SignInSetup } from '../data/sign_in/sign_in_setup.ts';
-import { HttpTranslateRepository } from '../data/translate/translate_repository.ts';
-import { HttpTranslationPolicyRepository } from '../data/translate/translation_policy_repository.ts';
 import { HttpAppReleaseRepository } from '../data/update/app_release_repository.ts';
 import { AppUpdateController } from '../data/update/app_update_controller.ts';
-import { HttpVocabRepository } from '../data/vocab/http_vocab_repository.ts';
-import { LocalExcerptStore } from '../data/vocab/local_excerpt_store.ts';
-import { LocalVocabRepository } from '../data/vocab/local_vocab_repository.ts';
-import { WordTranslationActivityStore } from '../data/vocab/word_translation_activity.ts';
-import { DictPackStore } from '../dict/dict_pack_store.ts';
-import { DictRouter } from '../dict/dict_router.ts';
-import { ReaderSettingsController } from '../engine/settings/reader_settings_controller.ts';
 import { appPackage } from '../platform/app_package.ts';
 import { deviceName } from '../platform/device_name.ts';
 import { type DeviceStorage, keepStorage } from '../platform/device_storage.ts';
 import { ImageCache } from '../platform/image_cache.ts';
-import { SystemTtsService } from '../tts/system_tts_service.ts';
 import { Pictures } from '../ui/books/pictures.ts';
 import { chosenAppearance } from '../ui/palette.ts';
 import { VunaApp } from './vuna_app.tsx';
@@ -52,10 +36,10 @@ export interface RuntimeOptions {
   readonly consent: PrivacyConsentController;
 }
 
-/** Builds every service once the agreements are accepted, each after those that it needs, and ends them together. */
+/** Builds the core services once the agreements are accepted, each after those that it needs, and ends them together. */
 export class OnlineRuntime {
   private constructor(
-    private readonly _scope: AppScope,
+    private readonly _scope: CoreScope,
     private readonly _endings: Endings,
   ) {}
 
@@ -96,13 +80,6 @@ export class OnlineRuntime {
     library.bind(session);
     void keepStorage();
     void session.warmup();
-    const readingStats = new ReadingStats({
-      localOnly: isReader,
-      library,
-      session,
-      preferences,
-      progressList: (page) => catalogRepository.progressList(page),
-    });
     const browseHistory = endings.own(new BrowseHistory(preferences, session));
     const searchHistory = endings.own(new SearchHistory(preferences, session));
     const learningProfile = new LearningProfile(preferences);
@@ -110,20 +87,6 @@ export class OnlineRuntime {
     appSettings.addListener(() => (chosenAppearance.value = appSettings.settings.appearance));
     const promptStore = new PromptStore(preferences);
     for (const store of [browseHistory, searchHistory, learningProfile, appSettings, promptStore]) await store.load();
-    const readerSettings = new ReaderSettingsController(preferences);
-    void readerSettings.load();
-    const vocabRepository = endings.own(
-      isReader ? new LocalVocabRepository(session, storage) : new HttpVocabRepository(session, storage),
-    );
-    const dictRouter = new DictRouter(files);
-    const dictPacks = new DictPackStore({
-      files,
-      router: dictRouter,
-      session,
-      fetchManifest: () => catalogRepository.dictPacks(),
-      downloadBytes: (url, onProgress) => catalogRepository.downloadBytes(url, onProgress),
-    });
-    const notes = endings.own(new NoteRepository(storage, session));
     const { buildNumber } = appPackage;
     const releases = endings.own(new HttpAppReleaseRepository(apiOrigin, () => consent.given));
     await firstPage;
@@ -136,31 +99,16 @@ export class OnlineRuntime {
         bookRepository,
         catalogRepository,
         library,
-        readingStats,
         browseHistory,
         searchHistory,
         learningProfile,
         appSettings,
         promptStore,
-        readerSettings,
-        vocabRepository,
-        dictRouter,
-        dictPacks,
-        notes,
-        resourceSources: endings.own(new HttpResourceSourceRepository(new PublicClient(apiOrigin), preferences)),
-        readingGuide: isReader
-          ? endings.own(new HttpReadingGuideRepository(new PublicClient(apiOrigin), records))
-          : undefined,
-        translationPolicy: endings.own(new HttpTranslationPolicyRepository(session)),
         appUpdate:
           isReader && buildNumber !== undefined
             ? endings.own(new AppUpdateController({ platform: 'android', buildNumber, releases }))
             : undefined,
-        excerpts: new LocalExcerptStore(storage, session),
-        wordActivity: new WordTranslationActivityStore(session, storage),
-        makeLearningStore: () => new ReadingLearningStore({ localOnly: isReader, session, storage }),
-        makeTranslateRepository: () => new HttpTranslateRepository(session),
-        makeSpeech: () => new SystemTtsService(),
+        endings,
       },
       endings,
     );

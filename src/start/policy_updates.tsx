@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { AppScope } from '../app/app_scope.ts';
+import { CoreScope } from '../app/core_scope.ts';
 import { showPolicyConsentUpdate } from '../app/routes.tsx';
 import { SignInSetup } from '../data/sign_in/sign_in_setup.ts';
 import { useViewContext } from '../ui/view_context.ts';
@@ -8,7 +8,7 @@ import { useViewContext } from '../ui/view_context.ts';
 export function PolicyUpdates() {
   const context = useViewContext();
   useEffect(() => {
-    SignInSetup.of(AppScope.of(context).session).policyUpdatePresenter = async (required, check) =>
+    SignInSetup.of(CoreScope.of(context).session).policyUpdatePresenter = async (required, check) =>
       context.mounted && showPolicyConsentUpdate(context, required, check);
   }, [context]);
   return null;

@@ -1,9 +1,11 @@
+import { lazyPage } from '../app/lazy_page.tsx';
 import { StartCard } from '../app/start_card.tsx';
 import { TextButton, VunaGradientButton } from '../ui/controls/buttons.tsx';
 import { LegalLink } from '../ui/pages/legal_link.tsx';
 import { useViewContext } from '../ui/view_context.ts';
-import { OfflineReadingPage } from './offline_reading_page.tsx';
 import styles from './privacy_card.module.css';
+
+const OfflineReadingPage = lazyPage(async () => (await import('./offline_reading_page.tsx')).OfflineReadingPage);
 
 export interface PrivacyCardProps {
   /** An earlier acceptance no longer covers the agreements. */

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { AppFrame } from '../app/app_frame.tsx';
-import type { AppScope } from '../app/app_scope.ts';
+import type { CoreScope } from '../app/core_scope.ts';
 import { ExternalImports } from '../app/external_imports.ts';
 import { HomeShell } from '../app/home_shell.tsx';
 import { prepareReader } from '../app/routes.tsx';
@@ -14,7 +14,7 @@ import { AppUpdateHost } from './app_update_host.ts';
 import { PolicyUpdates } from './policy_updates.tsx';
 
 /** The root view: the app over its services. */
-export function VunaApp({ scope }: { readonly scope: AppScope }) {
+export function VunaApp({ scope }: { readonly scope: CoreScope }) {
   usePreparedReader(scope.library);
   return (
     <ScopeContext value={scope}>

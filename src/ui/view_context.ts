@@ -69,7 +69,7 @@ export interface ViewContext extends LanguageContext {
   /** False once the component has left the screen for good; a covered page is still mounted. */
   readonly mounted: boolean;
   readonly isTopRoute: boolean;
-  /** The services around it, read through `AppScope.maybeOf`. */
+  /** The services around it, read through `AppScope` or `CoreScope`. */
   readonly scope: object | undefined;
 }
 

@@ -11,7 +11,8 @@ import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 // oxlint-disable-next-line no-restricted-imports -- The services as the app wires them, not a copy that falls behind.
 import { OnlineRuntime } from '../../start/online_runtime.ts';
-import type { AppScope } from '../app_scope.ts';
+import { AppScope } from '../app_scope.ts';
+import type { CoreScope } from '../core_scope.ts';
 import type { AppEdition } from '../edition.ts';
 
 /** The app's services over a local service, with a session and a restored library. They end with the test. */
@@ -26,7 +27,7 @@ export async function startServices(edition: AppEdition, storage = new FakeDevic
   const consent = new PrivacyConsentController(storage.preferences, builtInPolicyVersions);
   await consent.accept();
   const runtime = await OnlineRuntime.start({ edition, storage, consent });
-  const { scope } = (runtime.view as ReactElement<{ scope: AppScope }>).props;
+  const scope = AppScope.of((runtime.view as ReactElement<{ scope: CoreScope }>).props);
   onTestFinished(() => {
     runtime.dispose();
     appLifecycle.value = 'resumed';

@@ -1,4 +1,4 @@
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { BookCover, type BookCoverLayout } from '../../ui/books/book_cover.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 
@@ -10,7 +10,7 @@ export interface CatalogCoverProps {
 
 /** A cover from the service. Given a book, its title and author stand in for a missing picture. */
 export function CatalogCover({ book, url, layout = 'fixedBox' }: CatalogCoverProps) {
-  const { bookRepository } = AppScope.of(useViewContext());
+  const { bookRepository } = CoreScope.of(useViewContext());
   return (
     <BookCover
       coverUrl={url ?? book?.coverUrl ?? ''}

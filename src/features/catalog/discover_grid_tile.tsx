@@ -1,4 +1,4 @@
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { openBookDetail } from '../../app/routes.tsx';
 import type { BookSummary } from '../../data/book_summary.ts';
 import { bookStatusLine } from '../../data/catalog/catalogue_labels.ts';
@@ -14,7 +14,7 @@ export function DiscoverGridTile({ book }: { readonly book: BookSummary }) {
       title={book.originalTitle}
       status={bookStatusLine(book, { english: context.isEnglish })}
       coverUrl={book.coverUrl}
-      resolver={AppScope.of(context).bookRepository.resolveUrl}
+      resolver={CoreScope.of(context).bookRepository.resolveUrl}
       onTap={() => void openBookDetail(context, book.id)}
       testId={`book-tile-${book.id}`}
     />

@@ -1,4 +1,4 @@
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { FormatError } from '../../common/errors.ts';
 import type { BookFile } from '../../data/import/book_file.ts';
@@ -25,7 +25,7 @@ export async function confirmAndImportBook(
     _importError(context, new FormatError('已有导入正在处理中，请稍后重试'));
     return undefined;
   }
-  const services = AppScope.of(context);
+  const services = CoreScope.of(context);
   const isCurrent = () => context.mounted && isSameLibrary();
   bookImportSessionBusy.value = true;
   try {

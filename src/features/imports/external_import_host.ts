@@ -1,4 +1,4 @@
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { Endings } from '../../common/endings.ts';
 import { type ExternalBookIntake, externalBookIntake } from '../../data/import/external_book_intake.ts';
@@ -14,7 +14,7 @@ export function startExternalImports(context: ViewContext): ExternalImportHost {
 
 /** Takes the files that other apps hand over, one at a time, whenever the reader is there and the library is ready. */
 export class ExternalImportHost {
-  private readonly _scope: AppScope;
+  private readonly _scope: CoreScope;
   private readonly _endings = new Endings();
   private _cancelFrame: (() => void) | undefined;
 
@@ -22,7 +22,7 @@ export class ExternalImportHost {
     private readonly _context: ViewContext,
     private readonly _intake: ExternalBookIntake,
   ) {
-    this._scope = AppScope.of(_context);
+    this._scope = CoreScope.of(_context);
     for (const source of [_intake, this._scope.library, bookImportSessionBusy, appLifecycle])
       this._endings.listen(source, this._schedule);
     this._endings.add(() => this._cancelFrame?.());

@@ -1,4 +1,4 @@
-import type { AppScope } from '../../app/app_scope.ts';
+import type { CoreScope } from '../../app/core_scope.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { asObject, decodeJson, type JsonObject } from '../../common/json_values.ts';
 import { fileDigestAsync } from '../../data/import/import_worker.ts';
@@ -10,7 +10,7 @@ import type { Preferences } from '../../platform/preferences.ts';
 /** Book id to the SHA-256 of the file that it came from. A text is stored as an EPUB, so only this finds it again. */
 const digestsKey = 'vuna.import.sha256.v1';
 
-export type ImportServices = Pick<AppScope, 'library' | 'files' | 'preferences'>;
+export type ImportServices = Pick<CoreScope, 'library' | 'files' | 'preferences'>;
 
 /** The book that was imported from just this file, if it is still on the device. */
 export async function findIdenticalImportedBook(

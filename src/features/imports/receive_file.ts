@@ -1,4 +1,4 @@
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { openReader } from '../../app/routes.tsx';
 import type { IncomingBookFile } from '../../data/import/external_book_intake.ts';
 import type { ViewContext } from '../../ui/view_context.ts';
@@ -11,7 +11,7 @@ export async function receiveFile(
   file: IncomingBookFile,
   isCurrent: () => boolean,
 ): Promise<boolean> {
-  const received = new ReceivedBook(AppScope.of(context), file, isCurrent);
+  const received = new ReceivedBook(CoreScope.of(context), file, isCurrent);
   const book = await showReceivedBookDialog(context, received);
   if (received.busy || !isCurrent()) {
     // The next try must find what this one still stores.

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { bookLanguageName } from '../../common/book_language.ts';
 import { extensionOf } from '../../data/import/book_file.ts';
 import { bookImportErrorText, importedBookAuthorForDisplay, unknownAuthor } from '../../data/import/import_messages.ts';
@@ -26,7 +26,7 @@ function ReceivedBookDialog({ received }: { readonly received: ReceivedBook }) {
   const context = useViewContext();
   const { tr, route } = context;
   const { busy, result, error, file, retry } = useNotifier(received);
-  const isCurrent = useSelected(AppScope.of(context).library, received.isCurrent);
+  const isCurrent = useSelected(CoreScope.of(context).library, received.isCurrent);
   useBackHandler(() => received.busy);
   useEffect(() => {
     if (!isCurrent) route.close();

@@ -1,4 +1,4 @@
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { openReader } from '../../app/routes.tsx';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
@@ -12,13 +12,13 @@ import type { ViewContext } from '../../ui/view_context.ts';
 
 /** Those rows of the settings that take their time. */
 export class SettingsState extends ChangeNotifier {
-  private readonly _scope: AppScope;
+  private readonly _scope: CoreScope;
   private readonly _cacheBytes = new LatestLoad<number>(() => this.notifyListeners());
   private readonly _running = new Set<'guide' | 'logout'>();
 
   constructor(private readonly _context: ViewContext) {
     super();
-    this._scope = AppScope.of(_context);
+    this._scope = CoreScope.of(_context);
     void this._measureCache();
   }
 

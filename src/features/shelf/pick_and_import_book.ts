@@ -1,4 +1,4 @@
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { confirmAndImportBook } from '../../app/routes.tsx';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { ShelfBook } from '../../data/library/shelf_book.ts';
@@ -11,7 +11,7 @@ import type { ViewContext } from '../../ui/view_context.ts';
  * `onPicked` is the moment to show that something is under way: older browsers never tell when nothing was chosen.
  */
 export async function pickAndImportBook(context: ViewContext, onPicked: () => void): Promise<ShelfBook | undefined> {
-  const isSameLibrary = AppScope.of(context).library.stamp();
+  const isSameLibrary = CoreScope.of(context).library.stamp();
   try {
     const file = await pickFile();
     if (!file || !context.mounted || !isSameLibrary()) return undefined;

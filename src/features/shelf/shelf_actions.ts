@@ -1,4 +1,4 @@
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { confirmImportedRemove, openBookDetail, showGroupDialog } from '../../app/routes.tsx';
 import { shelfDownloadErrorText, shelfOperationErrorText } from '../../app/shelf_error_texts.ts';
 import { ValueNotifier } from '../../common/change_notifier.ts';
@@ -23,14 +23,14 @@ const actionRowHeight = 88;
 /** What can be done with the selected books: one action at a time, one book after the other. */
 export class ShelfActions {
   readonly busy = new ValueNotifier(false);
-  private readonly _scope: AppScope;
+  private readonly _scope: CoreScope;
 
   constructor(
     private readonly _context: ViewContext,
     private readonly _contents: ShelfContents,
     private readonly _downloads: ShelfDownloads,
   ) {
-    this._scope = AppScope.of(_context);
+    this._scope = CoreScope.of(_context);
   }
 
   get allPinned(): boolean {

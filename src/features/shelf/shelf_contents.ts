@@ -1,4 +1,4 @@
-import type { AppScope } from '../../app/app_scope.ts';
+import type { CoreScope } from '../../app/core_scope.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { Endings } from '../../common/endings.ts';
@@ -26,7 +26,7 @@ export class ShelfContents extends ChangeNotifier {
   private readonly _endings = new Endings();
 
   constructor(
-    private readonly _scope: Pick<AppScope, 'edition' | 'library' | 'appSettings'>,
+    private readonly _scope: Pick<CoreScope, 'edition' | 'library' | 'appSettings'>,
     private readonly _groupId?: string,
   ) {
     super();

@@ -1,4 +1,4 @@
-import type { AppScope } from '../../app/app_scope.ts';
+import type { CoreScope } from '../../app/core_scope.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
 
@@ -11,7 +11,7 @@ export class ShelfDownloads extends ChangeNotifier {
   private readonly _running = new Map<string, Promise<LibraryBook>>();
   private readonly _progress = new Map<string, number>();
 
-  constructor(private readonly _scope: Pick<AppScope, 'library' | 'bookRepository'>) {
+  constructor(private readonly _scope: Pick<CoreScope, 'library' | 'bookRepository'>) {
     super();
   }
 

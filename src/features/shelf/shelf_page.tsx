@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { openSearch, openStore } from '../../app/routes.tsx';
 import { StorageNotice } from '../../app/storage_notice.tsx';
 import { groupConflictText } from '../../data/library/shelf_texts.ts';
@@ -108,7 +108,7 @@ export function ShelfPage({ active, onSelectingChanged }: ShelfPageProps) {
 /** Also while a group's page lies over the shelf. */
 function useGroupConflictToasts({ context, actions }: ShelfScreen): void {
   useEffect(() => {
-    const { library } = AppScope.of(context);
+    const { library } = CoreScope.of(context);
     const tell = () => {
       const conflict = library.takeGroupConflictMessage();
       if (conflict) actions.toast(groupConflictText(context, conflict));

@@ -1,4 +1,4 @@
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { openReader } from '../../app/routes.tsx';
 import type { LibraryBook } from '../../data/library/library_book.ts';
 import type { ShelfBook } from '../../data/library/shelf_book.ts';
@@ -18,7 +18,7 @@ export class ShelfScreen {
     readonly context: ViewContext,
     groupId?: string,
   ) {
-    const scope = AppScope.of(context);
+    const scope = CoreScope.of(context);
     this.contents = new ShelfContents(scope, groupId);
     this.downloads = new ShelfDownloads(scope);
     this.actions = new ShelfActions(context, this.contents, this.downloads);

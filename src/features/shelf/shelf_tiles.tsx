@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { importedBookAuthorForDisplay } from '../../data/import/import_messages.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
 import { shelfStatus } from '../../data/library/shelf_texts.ts';
@@ -14,7 +14,7 @@ import type { ShelfGroupCell } from './shelf_sections.ts';
 import styles from './shelf_tiles.module.css';
 
 function shelfCoverFor(context: ViewContext, book: LibraryBook): BookCoverProps {
-  const { resolveUrl, authHeaders } = AppScope.of(context).bookRepository;
+  const { resolveUrl, authHeaders } = CoreScope.of(context).bookRepository;
   return {
     coverUrl: book.coverUrl,
     resolver: resolveUrl,

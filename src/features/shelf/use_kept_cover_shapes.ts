@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { Endings } from '../../common/endings.ts';
 import { asObject, decodeJson, readNumber } from '../../common/json_values.ts';
@@ -15,7 +15,7 @@ const settleTime = 1000;
  * the books would change columns before the reader's eyes, once for each picture that comes in.
  */
 export function useKeptCoverShapes({ context, contents }: ShelfScreen): void {
-  const { preferences, bookRepository } = AppScope.of(context);
+  const { preferences, bookRepository } = CoreScope.of(context);
   useState(() => {
     const kept = asObject(decodeJson(preferences.getString(key))) ?? {};
     for (const [address, ratio] of Object.entries(kept)) coverAspectRatios.measured(address, readNumber(ratio), 1);

@@ -1,4 +1,4 @@
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { guestData } from '../../data/records/guest_data.ts';
 import { fetchMe } from '../../data/session/account_calls.ts';
 import type { SessionManager } from '../../data/session/session_manager.ts';
@@ -14,7 +14,7 @@ export async function openLogin(context: ViewContext, page: LoginPageProps = {})
 
 /** Sees that an account is signed in, through the sign-in page if need be. */
 export async function ensureRegistered(context: ViewContext, intent: AuthIntent): Promise<AuthOutcome> {
-  const { session } = AppScope.of(context);
+  const { session } = CoreScope.of(context);
   if (!context.mounted || session.disposed) return 'cancelled';
   if (hasConfirmedRegisteredSession(session)) return 'success';
   const outcome = await navigateOnce(context, 'login', async () => {
@@ -33,7 +33,7 @@ export async function ensureVerifiedPhone(
   context: ViewContext,
   bindPhone: () => Promise<boolean | undefined>,
 ): Promise<AuthOutcome> {
-  const { session } = AppScope.of(context);
+  const { session } = CoreScope.of(context);
   const wasSignedIn = hasConfirmedRegisteredSession(session);
   const outcome = await ensureRegistered(context, 'review');
   if (outcome !== 'success' || !context.mounted) return outcome;
@@ -54,7 +54,7 @@ async function navigateOnce<T>(
   name: 'login' | 'phoneBinding',
   navigate: () => Promise<T>,
 ): Promise<T | undefined> {
-  const { navigations } = SignInSetup.of(AppScope.of(context).session);
+  const { navigations } = SignInSetup.of(CoreScope.of(context).session);
   if (navigations.has(name)) return void (await navigations.get(name));
   if (!stillAsks(context)) return undefined;
   const navigation = navigate().finally(() => navigations.delete(name));
@@ -64,5 +64,5 @@ async function navigateOnce<T>(
 }
 
 function stillAsks(context: ViewContext): boolean {
-  return context.mounted && context.isTopRoute && !AppScope.of(context).session.disposed;
+  return context.mounted && context.isTopRoute && !CoreScope.of(context).session.disposed;
 }

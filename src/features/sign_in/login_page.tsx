@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { AppScope } from '../../app/app_scope.ts';
+import { CoreScope } from '../../app/core_scope.ts';
 import { safeAreaInsets } from '../../platform/safe_area.ts';
 import { PaletteScope } from '../../ui/palette_scope.tsx';
 import { useNotifier, useOwned } from '../../ui/use_notifier.ts';
@@ -28,7 +28,7 @@ export function LoginPage({ requireCurrentAccount = false }: LoginPageProps) {
 
 function LoginViews({ requireCurrentAccount }: Required<LoginPageProps>) {
   const context = useViewContext();
-  const state = useOwned(() => new SignInState(context, AppScope.of(context).session, requireCurrentAccount));
+  const state = useOwned(() => new SignInState(context, CoreScope.of(context).session, requireCurrentAccount));
   const { method } = state;
   const before = useViewBefore(method);
   const ground = useRef<HTMLDivElement>(null);

@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { openReader } from '../../../app/routes.tsx';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
@@ -23,7 +23,7 @@ export class BookDetailState extends ChangeNotifier {
   downloading = false;
   /** None until the download has told of its progress. */
   downloadFraction: number | undefined;
-  private readonly _scope: AppScope;
+  private readonly _scope: CoreScope;
   private readonly _visit: DetailVisit;
 
   constructor(
@@ -31,7 +31,7 @@ export class BookDetailState extends ChangeNotifier {
     private readonly _bookId: string,
   ) {
     super();
-    this._scope = AppScope.of(_context);
+    this._scope = CoreScope.of(_context);
     this._visit = new DetailVisit(_context);
     void this.load();
   }

@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { openBrowse } from '../../../app/routes.tsx';
 import { clamp } from '../../../common/clamp.ts';
 import { FilledButton, IconButton, SecondaryActionButton } from '../../../ui/controls/buttons.tsx';
@@ -16,7 +16,7 @@ export function CatalogBookBody({ bookId }: { readonly bookId: string }) {
   const context = useViewContext();
   const { tr } = context;
   const state = useOwned(() => new BookDetailState(context, bookId));
-  const canRate = useSelected(AppScope.of(context).library, () => state.canRate);
+  const canRate = useSelected(CoreScope.of(context).library, () => state.canRate);
   const { value: detail, error } = state.detail;
   if (!detail) {
     return (
@@ -59,7 +59,7 @@ export function CatalogBookBody({ bookId }: { readonly bookId: string }) {
 function Buttons({ state }: { readonly state: BookDetailState }) {
   const context = useViewContext();
   const { tr } = context;
-  const { library } = AppScope.of(context);
+  const { library } = CoreScope.of(context);
   const onShelf = useSelected(library, () => state.onShelf);
   const readLabel = useSelected(library, () => continueLabel(context, state.progress));
   const { downloading, downloadFraction } = state;

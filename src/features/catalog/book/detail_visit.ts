@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
@@ -21,7 +21,7 @@ export class DetailVisit {
 
   /** The history is a courtesy: the page shows without it. */
   record({ id, displayTitle: title, author, coverUrl }: BookSummary | LibraryBook): void {
-    AppScope.of(this._context)
+    CoreScope.of(this._context)
       .browseHistory.record({ id, title, author, coverUrl })
       .catch((error: unknown) => debugLog(`A visit was not noted: ${describeError(error)}`));
   }

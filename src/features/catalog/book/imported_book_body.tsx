@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { openReader } from '../../../app/routes.tsx';
 import { importedBookAuthorForDisplay } from '../../../data/import/import_messages.ts';
 import { LibraryBook } from '../../../data/library/library_book.ts';
@@ -15,7 +15,7 @@ import { ImportedDetailState } from './imported_detail_state.ts';
 export function ImportedBookBody({ id }: { readonly id: string }) {
   const context = useViewContext();
   const { tr, isEnglish } = context;
-  useNotifier(AppScope.of(context).library);
+  useNotifier(CoreScope.of(context).library);
   const { entry, fileSize, remove } = useOwned(() => new ImportedDetailState(context, id));
   if (!entry) {
     return (

@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { confirmImportedRemove } from '../../../app/routes.tsx';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
@@ -11,7 +11,7 @@ import { DetailVisit } from './detail_visit.ts';
 /** An imported book on its page. The service knows nothing of it and isn't asked. */
 export class ImportedDetailState extends ChangeNotifier {
   readonly fileSize = new LatestLoad<number | undefined>(() => this.notifyListeners());
-  private readonly _scope: AppScope;
+  private readonly _scope: CoreScope;
   private readonly _visit: DetailVisit;
 
   constructor(
@@ -19,7 +19,7 @@ export class ImportedDetailState extends ChangeNotifier {
     private readonly _id: string,
   ) {
     super();
-    this._scope = AppScope.of(_context);
+    this._scope = CoreScope.of(_context);
     this._visit = new DetailVisit(_context);
     const { entry } = this;
     if (!entry) return;

@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { ensureRegistered, ensureVerifiedPhone } from '../../../app/routes.tsx';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { StateError } from '../../../common/errors.ts';
@@ -27,7 +27,7 @@ export interface RatingWish {
  */
 export async function rateBook(context: ViewContext, wish: RatingWish): Promise<boolean> {
   const { bookId, rating, withdraw = false, isWanted, onDetail } = wish;
-  const { session, library, catalogRepository: catalogue, promptStore } = AppScope.of(context);
+  const { session, library, catalogRepository: catalogue, promptStore } = CoreScope.of(context);
   const refuse = (text: string) => {
     wish.toast(text);
     return false;

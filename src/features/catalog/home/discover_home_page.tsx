@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { discoverLevelByValue } from '../../../data/catalog/discover_level.ts';
 import { LevelPill } from '../../../ui/books/level_pill.tsx';
 import { ErrorState } from '../../../ui/pages/error_state.tsx';
@@ -22,7 +22,7 @@ import { RecommendSection } from './recommend_section.tsx';
 export function DiscoverHomePage({ active }: { readonly active: boolean }) {
   const context = useViewContext();
   const { tr } = context;
-  const scope = AppScope.of(context);
+  const scope = CoreScope.of(context);
   const state = useOwned(() => new HomeState(scope));
   const { home, languages } = state;
 

@@ -1,4 +1,4 @@
-import type { AppScope } from '../../../app/app_scope.ts';
+import type { CoreScope } from '../../../app/core_scope.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { clamp } from '../../../common/clamp.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
@@ -50,7 +50,7 @@ export class HomeState extends ChangeNotifier {
   private _resizing: ReturnType<typeof setTimeout> | undefined;
   private _account: SessionScope;
 
-  constructor(private readonly _services: Pick<AppScope, 'catalogRepository' | 'session' | 'learningProfile'>) {
+  constructor(private readonly _services: Pick<CoreScope, 'catalogRepository' | 'session' | 'learningProfile'>) {
     super();
     this._account = _services.session.scope;
     _services.session.addListener(this._onSession);

@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { openLibraryBook } from '../../../app/open_library_book.ts';
 import { chipLabelFor, discoverLevels } from '../../../data/catalog/discover_level.ts';
 import { ReadingTimeTracker } from '../../../data/reading/reading_time_tracker.ts';
@@ -11,7 +11,7 @@ import styles from './home.module.css';
 /** Leads back into the books being read; without any, asks a learner who has no level for one. */
 export function ReadingCard({ lang, level }: { readonly lang: string; readonly level: number | undefined }) {
   const context = useViewContext();
-  const { library, session, preferences, bookRepository, learningProfile } = AppScope.of(context);
+  const { library, session, preferences, bookRepository, learningProfile } = CoreScope.of(context);
   // Every page turn changes the library.
   useNotifier(useCovered() ? undefined : library);
   const books = recentReads(library).slice(0, 5);

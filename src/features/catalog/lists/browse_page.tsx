@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { browseMode, type BrowseQuery } from '../../../data/catalog/browse_query.ts';
 import { catalogHeading } from '../../../data/catalog/catalogue_labels.ts';
@@ -19,7 +19,7 @@ import styles from './lists.module.css';
 export function BrowsePage({ query }: { readonly query: BrowseQuery }) {
   const context = useViewContext();
   const { tr } = context;
-  const state = useOwned(() => new BrowseState(AppScope.of(context).catalogRepository, query));
+  const state = useOwned(() => new BrowseState(CoreScope.of(context).catalogRepository, query));
   const { list } = state;
   const scroller = useFreshScroller(list.loaded);
   return (

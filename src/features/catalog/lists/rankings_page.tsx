@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { catalogHeading, catalogRankingSubtitle } from '../../../data/catalog/catalogue_labels.ts';
 import { bringIntoSight } from '../../../ui/lists/bring_into_sight.ts';
 import { useFreshScroller } from '../../../ui/lists/use_fresh_scroller.ts';
@@ -22,7 +22,7 @@ export interface RankingsPageProps {
 
 export function RankingsPage({ lang, rankingKey }: RankingsPageProps) {
   const context = useViewContext();
-  const state = useOwned(() => new RankingsState(AppScope.of(context).catalogRepository, lang, rankingKey));
+  const state = useOwned(() => new RankingsState(CoreScope.of(context).catalogRepository, lang, rankingKey));
   const { list, rankings, selected } = state;
   const scroller = useFreshScroller(list.loaded);
 

@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import type { JsonObject } from '../../../common/json_values.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
 import { numberedPages, PagedList } from '../../../common/paged_list.ts';
@@ -9,7 +9,7 @@ import { useViewContext } from '../../../ui/view_context.ts';
 
 /** For a page that shows one reply; it is asked for when the page opens. */
 export function useCatalogReply<T>(fetch: (catalog: HttpCatalogRepository) => Promise<T>) {
-  const { catalogRepository } = AppScope.of(useViewContext());
+  const { catalogRepository } = CoreScope.of(useViewContext());
   const start = async (load: LatestLoad<T>) => void (await load.load(() => fetch(catalogRepository)));
   const reply = useOwned(() => started(new LatestLoad<T>(), start));
   return { value: reply.value, loading: reply.loading, reload: () => start(reply) };
@@ -20,7 +20,7 @@ export function useCatalogList<T extends { readonly id: string }>(
   fetch: (catalog: HttpCatalogRepository, page: number) => Promise<JsonObject>,
   parse: (list: unknown) => readonly T[],
 ) {
-  const { catalogRepository } = AppScope.of(useViewContext());
+  const { catalogRepository } = CoreScope.of(useViewContext());
   const start = (list: PagedList<T>) =>
     list.loadFirst(
       numberedPages(async (page) => {

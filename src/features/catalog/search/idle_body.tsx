@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { openBrowse } from '../../../app/routes.tsx';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import type { SearchRankedBook } from '../../../data/catalog/catalogue_models.ts';
@@ -17,7 +17,7 @@ import type { SearchState } from './search_state.ts';
 export function IdleBody({ state }: { readonly state: SearchState }) {
   const context = useViewContext();
   const { tr } = context;
-  const history = useNotifier(AppScope.of(context).searchHistory).items;
+  const history = useNotifier(CoreScope.of(context).searchHistory).items;
   const { keywords = [], books = [] } = state.hot.value ?? {};
   return (
     <div className={styles.idle}>

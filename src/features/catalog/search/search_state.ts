@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { openLibraryBook } from '../../../app/open_library_book.ts';
 import { openBookDetail, openBrowse } from '../../../app/routes.tsx';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
@@ -50,13 +50,13 @@ export class SearchState extends ChangeNotifier {
   results: SearchResults | undefined;
   /** How often a query was submitted. */
   submits = 0;
-  private readonly _scope: AppScope;
+  private readonly _scope: CoreScope;
   private readonly _lang: string;
   private _pause: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly _context: ViewContext) {
     super();
-    const { catalogRepository: catalogue, learningProfile, searchHistory } = (this._scope = AppScope.of(_context));
+    const { catalogRepository: catalogue, learningProfile, searchHistory } = (this._scope = CoreScope.of(_context));
     this._lang = learningProfile.currentLang ?? '';
     regardless(searchHistory.load());
     void this.hot.load(async () => {

@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
@@ -11,7 +11,7 @@ import { StoreState } from './store_state.ts';
 
 export function DiscoverStorePage() {
   const context = useViewContext();
-  const { catalogRepository, learningProfile } = AppScope.of(context);
+  const { catalogRepository, learningProfile } = CoreScope.of(context);
   const state = useOwned(() => new StoreState(catalogRepository, learningProfile.current));
   const store = state.store.value;
   return (

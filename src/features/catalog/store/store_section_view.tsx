@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { openBrowse } from '../../../app/routes.tsx';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import { catalogCategoryName } from '../../../data/catalog/catalogue_labels.ts';
@@ -76,7 +76,7 @@ export function StoreSectionView({ section, lang }: StoreSectionViewProps) {
 
 /** All covers of a row are equally high, whatever their shape. */
 function RowTile({ book }: { readonly book: BookSummary }) {
-  const { resolveUrl } = AppScope.of(useViewContext()).bookRepository;
+  const { resolveUrl } = CoreScope.of(useViewContext()).bookRepository;
   const ratio = useSelected(coverAspectRatios, () => coverAspectRatios.of(book.coverUrl, resolveUrl));
   return (
     <div className={styles.tile} style={{ width: ratio * coverHeight }}>

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { openLogin, openLoginDevices, TranslationAppealsPage } from '../../../app/routes.tsx';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { isOnlineGuardError } from '../../../data/translate/translate_events.ts';
@@ -88,7 +88,7 @@ function showRateLimitedDialog(context: ViewContext): Promise<void> {
 }
 
 function showTranslationPausedDialog(context: ViewContext, pause: TranslationPause | undefined): Promise<void> {
-  const { session } = AppScope.of(context);
+  const { session } = CoreScope.of(context);
   const { scope } = session;
   const build = () => <TranslationPausedDialog pause={pause} />;
   return explainOnce(context, paused, async () => {
@@ -101,7 +101,7 @@ function showTranslationPausedDialog(context: ViewContext, pause: TranslationPau
 function TranslationPausedDialog({ pause }: { readonly pause: TranslationPause | undefined }) {
   const context = useViewContext();
   const { tr, route } = context;
-  const { session } = AppScope.of(context);
+  const { session } = CoreScope.of(context);
 
   // The pause is one account's and says nothing of the next.
   useEffect(() => {
@@ -138,7 +138,7 @@ function TranslationPausedDialog({ pause }: { readonly pause: TranslationPause |
 }
 
 function showOnlineGuardDialog(context: ViewContext, code: number): Promise<void> {
-  const { session } = AppScope.of(context);
+  const { session } = CoreScope.of(context);
   const { scope } = session;
   const remedy = session.status === 'authed' ? remedyOf(context, code) : undefined;
   const build = (dialog: ViewContext) => (

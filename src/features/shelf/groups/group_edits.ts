@@ -1,4 +1,4 @@
-import { AppScope } from '../../../app/app_scope.ts';
+import { CoreScope } from '../../../app/core_scope.ts';
 import { shelfOperationErrorText } from '../../../app/shelf_error_texts.ts';
 import type { ShelfGroupInfo } from '../../../data/library_models.ts';
 import { confirmWithDialog } from '../../../ui/layers/vuna_dialog.tsx';
@@ -9,7 +9,7 @@ export async function renameGroup({ context, actions }: ShelfScreen, group: Shel
   const name = await askOtherGroupName(context, group.name);
   if (!name || name === group.name) return;
   try {
-    await AppScope.of(context).library.renameGroup(group.id, name);
+    await CoreScope.of(context).library.renameGroup(group.id, name);
   } catch (error) {
     actions.toast(shelfOperationErrorText(context, error, 'Could not rename the group. Try again.'));
   }
@@ -28,7 +28,7 @@ export async function deleteGroup({ context, contents, actions }: ShelfScreen, g
   // The library takes the group away first and puts it back when that can't be stored; the page waits for the outcome.
   const release = contents.hold();
   try {
-    await AppScope.of(context).library.deleteGroup(group.id);
+    await CoreScope.of(context).library.deleteGroup(group.id);
   } catch (error) {
     actions.toast(shelfOperationErrorText(context, error, 'Could not delete the group. Try again.'));
   }
