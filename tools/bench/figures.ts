@@ -1,3 +1,5 @@
+import { availableParallelism, loadavg } from 'node:os';
+
 /** A phone beside this machine. */
 export const slowdown = 4;
 
@@ -5,6 +7,11 @@ export const slowdown = 4;
 export function report(name: string, value: number, bar: number, unit = 'ms'): void {
   const shown = (figure: number) => `${Number(figure.toPrecision(3))} ${unit}`;
   console.log(`${name.padEnd(84)}${shown(value).padStart(10)}   bar ${shown(bar)}${value <= bar ? '' : '  (missed)'}`);
+}
+
+export function reportLoad(): void {
+  const load = loadavg()[0]! / availableParallelism();
+  if (load > 0.8) console.log(`The machine was busy (${load.toFixed(1)} programs a core): all of this took longer.`);
 }
 
 export function median(values: readonly number[]): number {

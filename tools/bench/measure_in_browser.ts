@@ -1,8 +1,8 @@
-import { availableParallelism, loadavg } from 'node:os';
 import { resolve } from 'node:path';
 import { type Browser, chromium } from '@playwright/test';
 import { build, type InlineConfig, preview } from 'vite';
 import { chromiumArgs, ensureChromium } from '../chromium.mjs';
+import { reportLoad } from './figures.ts';
 
 const testPages: InlineConfig = { configFile: 'e2e/pages.config.ts' };
 
@@ -28,6 +28,5 @@ export async function measureInBrowser(
     await browser.close();
     await server.close();
   }
-  const load = loadavg()[0]! / availableParallelism();
-  if (load > 0.8) console.log(`The machine was busy (${load.toFixed(1)} programs a core): all of this took longer.`);
+  reportLoad();
 }

@@ -5,16 +5,23 @@ import { join, resolve } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright';
 import { build, preview } from 'vite';
 import { chromiumArgs, ensureChromium } from '../chromium.mjs';
-import { slowdown } from './figures.ts';
+import { report, reportLoad, slowdown } from './figures.ts';
 import { liveTenYears } from './heavy_reader.ts';
+import { Times } from './times.ts';
 import type { Years } from './years_page.ts';
 
 const port = Number(process.argv[2] ?? 4183);
-const starts = 24;
+const starts = 12;
 const loads = 8;
+const scrolledFrames = 120;
+const word = '[data-testid^="vocab-entry-"]';
 
-/** What the reading screen does again and again, then what the learning page asks for. */
-const steps = ['ensureRound', 'recordRead', 'recordTranslation', 'lookup', 'saveWord', 'allRounds', 'allDays'] as const;
+/** What the reading screen does again and again; each must fit into a frame. */
+const recordings = ['ensureRound', 'recordRead', 'recordTranslation', 'lookup', 'saveWord'] as const;
+/** What the pages of figures ask for. */
+const listings = ['allRounds', 'allDays'] as const;
+
+const bars = { frame: 16, answer: 100, listing: 250, figures: 500, words: 1000 };
 
 const years = JSON.stringify(await liveTenYears(1));
 
@@ -37,11 +44,17 @@ const origin = `http://localhost:${port}`;
 const folder = mkdtempSync(join(tmpdir(), 'vuna-years-'));
 const launch = (name: string) =>
   // A profile on the disk: what a browser keeps in memory only is read in another way.
-  chromium.launchPersistentContext(join(folder, name), { executablePath: ensureChromium(), args: chromiumArgs });
+  chromium.launchPersistentContext(join(folder, name), {
+    executablePath: ensureChromium(),
+    args: chromiumArgs,
+    viewport: { width: 390, height: 844 },
+  });
 const [heavy, empty] = [await launch('heavy'), await launch('empty')];
 try {
+  console.log(`Ten years of reading, ${slowdown} times slowed`);
   await measureRecords(heavy);
-  await measureStart(heavy, empty);
+  await measureScreens(heavy, empty);
+  reportLoad();
 } finally {
   await heavy.close();
   await empty.close();
@@ -60,71 +73,60 @@ async function measureRecords(context: BrowserContext): Promise<void> {
   await load();
   const book = await page.evaluate(() => (globalThis as unknown as { years: Years }).years.keep());
   const busy = await slowDown(page);
-  const cost = async (name: (typeof steps)[number] | 'nothing') => {
+  const times = new Times();
+  const run = async (name: Parameters<Years['run']>[0]) => {
     const before = await busy();
     await page.evaluate((key) => (globalThis as unknown as { years: Years }).years.run(key), name);
-    return (await busy()) - before;
+    times.add(name, (await busy()) - before);
   };
-
-  const first = new Map<string, number[]>();
-  const later = new Map<string, number[]>();
-  const add = (costs: Map<string, number[]>, name: string, time: number) =>
-    costs.set(name, [...(costs.get(name) ?? []), time]);
   for (let i = 0; i < loads; i++) {
     await load();
     await page.evaluate((key) => (globalThis as unknown as { years: Years }).years.open(key), book);
-    for (const name of ['nothing', ...steps] as const) add(first, name, await cost(name));
+    for (const name of listings) await run(name);
     for (let n = 0; n < 10; n++) {
-      for (const name of ['nothing', ...steps.slice(0, 5)] as const) add(later, name, await cost(name));
+      for (const name of ['nothing', ...recordings] as const) await run(name);
     }
   }
   // What measuring itself costs is taken off.
-  const figure = (costs: ReadonlyMap<string, number[]>, name: string) => {
-    const times = costs.get(name);
-    return (times ? Math.max(quick(times) - quick(costs.get('nothing')!), 0).toFixed(1) : '').padStart(7);
-  };
-  console.log(`\nmilliseconds of the page's thread, ${slowdown} times slowed`.padEnd(60), ' first  later');
-  for (const name of steps) console.log(name.padEnd(58), figure(first, name), figure(later, name));
+  const work = (name: string) => Math.max(times.quick(name) - times.quick('nothing'), 0);
+  for (const name of recordings) report(`${name}: work of the page's thread`, work(name), bars.frame);
+  for (const name of listings) report(`${name}: work of the page's thread`, work(name), bars.listing);
   await page.close();
 }
 
-async function measureStart(...contexts: readonly BrowserContext[]): Promise<void> {
-  const pages = await Promise.all(contexts.map(preparePage));
-  const costs = pages.map(() => ({
-    shown: [] as number[],
-    busy: [] as number[],
-    learning: [] as number[],
-    me: [] as number[],
-  }));
-  // In turns, each as often first, so that whatever else the machine does meets both alike.
+async function measureScreens(full: BrowserContext, bare: BrowserContext): Promise<void> {
+  const [app, reference] = [await preparePage(full), await preparePage(bare)];
+  const [clock, work] = [new Times(), new Times()];
+  const measure = async (name: string, step: (page: Page) => Promise<number>) => {
+    const before = await app.busy();
+    clock.add(name, await step(app.page));
+    work.add(name, (await app.busy()) - before);
+    await settle(app.page);
+  };
+  // In turns, so that whatever else the machine does meets both alike. Each tab is the first that its start opens.
   for (let i = 0; i < starts; i++) {
-    for (const index of i % 2 === 0 ? [0, 1] : [1, 0]) {
-      const { shown, busy } = await start(pages[index]!);
-      costs[index]!.shown.push(shown);
-      costs[index]!.busy.push(busy);
-      costs[index]!.me.push(await openMe(pages[index]!.page));
-      costs[index]!.learning.push(await openLearning(pages[index]!.page));
-    }
+    clock.add('empty', await start(reference.page));
+    clock.add('start', await start(app.page));
+    await measure('me', openMe);
+    await start(app.page);
+    await measure('learning', openLearning);
+    await measure('words', openWords);
+    await measure('order', (page) => choose(page, 'vocab-sort-filter', 'vocab-sort-frequency'));
+    await measure('language', (page) => choose(page, 'vocab-lang-filter', 'vocab-lang-en'));
+    const before = await app.busy();
+    await scrollWords(app.page);
+    work.add('scroll', ((await app.busy()) - before) / scrolledFrames);
   }
-  console.log(`\nmilliseconds of a start, ${slowdown} times slowed`.padEnd(60), 'ten years  empty');
-  const print = (name: string, figures: readonly number[][]) =>
-    console.log(name.padEnd(58), ...figures.map((times) => quick(times).toFixed(0).padStart(7)));
-  print(
-    'until the first screen shows',
-    costs.map(({ shown }) => shown),
-  );
-  print(
-    'of the page’s thread, which other programs don’t add to',
-    costs.map(({ busy }) => busy),
-  );
-  print(
-    'from the tap on the learning tab until it shows its records',
-    costs.map(({ learning }) => learning),
-  );
-  print(
-    'from the tap on the Me tab until it shows all figures',
-    costs.map(({ me }) => me),
-  );
+  const [years, none] = [clock.quick('start'), clock.quick('empty')];
+  report(`start with ten years and with nothing: ${years.toFixed(0)} and ${none.toFixed(0)} ms`, years / none, 2, '×');
+  const print = (what: string, name: string, bar: number) =>
+    report(`${what} (the thread works ${work.quick(name).toFixed(0)} ms)`, clock.quick(name), bar);
+  print('tap on the Me tab to all its figures, with 300 books', 'me', bars.figures);
+  print('tap on the learning tab to its first numbers', 'learning', bars.figures);
+  print('tap on the lookups to the first of 20,000 words', 'words', bars.words);
+  print('another order of them', 'order', bars.answer);
+  print('those of one language', 'language', bars.answer);
+  report("a frame of a quick scroll through them: work of the page's thread", work.quick('scroll'), bars.frame);
 }
 
 /** Gives the milliseconds that the page's thread has worked since the page was loaded. */
@@ -154,22 +156,16 @@ async function preparePage(context: BrowserContext) {
   return { page, busy: await slowDown(page) };
 }
 
-async function start({ page, busy }: Awaited<ReturnType<typeof preparePage>>) {
+async function start(page: Page): Promise<number> {
   await page.goto(origin);
   await page.waitForFunction(() => 'shownAt' in globalThis);
-  const shownAt = await page.evaluate(() => (globalThis as unknown as { shownAt: number }).shownAt);
-  // What the app does once it is there must not meet the other's start.
-  await page.waitForTimeout(400);
-  return { shown: shownAt, busy: await busy() };
+  await settle(page);
+  return page.evaluate(() => (globalThis as unknown as { shownAt: number }).shownAt);
 }
 
-function openLearning(page: Page): Promise<number> {
-  return page.evaluate(async () => {
-    const from = performance.now();
-    document.querySelector<HTMLElement>('[data-testid="tab-learning"]')!.click();
-    while (!document.querySelector('[role="tabpanel"] :is(p, h3)')) await new Promise(requestAnimationFrame);
-    return performance.now() - from;
-  });
+/** What the app does after one step must not meet the next. */
+function settle(page: Page): Promise<void> {
+  return page.waitForTimeout(500);
 }
 
 function openMe(page: Page): Promise<number> {
@@ -182,7 +178,46 @@ function openMe(page: Page): Promise<number> {
   });
 }
 
-/** The slowest of the quickest quarter: whatever else the machine does only adds to a time. */
-function quick(values: readonly number[]): number {
-  return values.toSorted((a, b) => a - b)[values.length >> 2]!;
+function openLearning(page: Page): Promise<number> {
+  return tapUntil(page, '[data-testid="tab-learning"]', '[data-testid="learning-chart-card"]');
+}
+
+function openWords(page: Page): Promise<number> {
+  return tapUntil(page, '[role="tab"]:last-child', word);
+}
+
+async function choose(page: Page, filter: string, option: string): Promise<number> {
+  await page.getByTestId(filter).click();
+  await settle(page);
+  // The rows of another order or language are new ones.
+  await page.locator(word).evaluateAll((rows) => rows.forEach((row) => row.setAttribute('data-earlier', '')));
+  return tapUntil(page, `[data-testid="${option}"]`, `${word}:not([data-earlier])`);
+}
+
+function tapUntil(page: Page, target: string, shown: string): Promise<number> {
+  return page.evaluate(
+    async (selectors) => {
+      const from = performance.now();
+      document.querySelector<HTMLElement>(selectors.target)!.click();
+      do await new Promise(requestAnimationFrame);
+      while (!document.querySelector(selectors.shown));
+      return performance.now() - from;
+    },
+    { target, shown },
+  );
+}
+
+/** 50 pixels a frame. */
+function scrollWords(page: Page): Promise<void> {
+  const firstRow = page.locator(word).first();
+  return firstRow.evaluate(async (row, frames) => {
+    let scroller: Element = row;
+    while (scroller.scrollHeight <= scroller.clientHeight || getComputedStyle(scroller).overflowY !== 'auto') {
+      scroller = scroller.parentElement!;
+    }
+    for (let i = 0; i < frames; i++) {
+      scroller.scrollTop += 50;
+      await new Promise(requestAnimationFrame);
+    }
+  }, scrolledFrames);
 }
