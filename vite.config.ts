@@ -11,6 +11,7 @@ if (edition !== 'reader' && edition !== 'catalog') {
 }
 
 const firstPage = edition === 'reader' ? 'shelf_page' : 'discover_home_page';
+const firstScreen = new RegExp(`/(online_runtime|external_import_host|${firstPage})\\.tsx?$`);
 
 export default defineConfig({
   publicDir: 'assets/public',
@@ -29,8 +30,10 @@ export default defineConfig({
         // Left to itself the first screen comes as fifty small files, which pack badly.
         codeSplitting: {
           groups: [
-            { name: 'start', tags: ['$initial'], priority: 1 },
-            { name: 'first_screen', test: new RegExp(`/(online_runtime\\.ts|${firstPage}\\.tsx)$`) },
+            { name: 'start', tags: ['$initial'], priority: 2 },
+            { name: 'first_screen', test: firstScreen, priority: 1 },
+            // The same for the small parts that later screens share.
+            { name: 'shared', test: /\/src\/(common|ui)\//, minShareCount: 2 },
           ],
         },
       },
