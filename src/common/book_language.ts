@@ -49,6 +49,7 @@ const stopWords = Object.entries({
 
 /** The short code of a language tag; undefined for what is no tag. */
 export function normalizeBookLanguage(tag: string | undefined): string | undefined {
+  if (tag !== undefined && Object.hasOwn(codes, tag)) return codes[tag];
   const primary = (tag ?? '').trim().toLowerCase().replaceAll('_', '-').split('-', 1)[0]!;
   if (Object.hasOwn(codes, primary)) return codes[primary];
   return /^[a-z]{2,3}$/.test(primary) ? primary : undefined;

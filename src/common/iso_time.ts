@@ -1,5 +1,7 @@
 const isoTime =
   /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:[.,](\d{1,9}))?)?(?:(Z)|([+-])(\d\d):?(\d\d)?)?)?$/i;
+/** As `toISOString` writes it. */
+const storedTime = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/;
 
 /**
  * The moment that an ISO 8601 text names; undefined for any other text, also for "7 March" and 31 February.
@@ -7,6 +9,10 @@ const isoTime =
  * a lone date as UTC).
  */
 export function parseIsoTime(text: string): Date | undefined {
+  // Years of records hold these by the ten thousand. The language's parser would roll 31 February on into March.
+  const stored = storedTime.test(text) ? new Date(text) : undefined;
+  if (stored?.getUTCDate() === Number(text.slice(8, 10))) return stored;
+
   const match = isoTime.exec(text.trim());
   if (!match) return undefined;
   const [year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0] = match

@@ -151,10 +151,16 @@ function oneMore(counts: Counts = new Map(), key: string): Counts {
 /** Of two parts that know the same, the later one counts. */
 function join(parts: readonly WordTranslationActivitySnapshot[]): WordTranslationActivitySnapshot {
   return new WordTranslationActivitySnapshot(
-    new Map(parts.flatMap(({ words }) => [...words])),
-    new Map(parts.flatMap(({ days }) => [...days])),
-    new Map(parts.flatMap(({ lastTranslated }) => [...lastTranslated])),
+    joinMaps(parts.map(({ words }) => words)),
+    joinMaps(parts.map(({ days }) => days)),
+    joinMaps(parts.map(({ lastTranslated }) => lastTranslated)),
   );
+}
+
+function joinMaps<T>(maps: readonly ReadonlyMap<string, T>[]): ReadonlyMap<string, T> {
+  const joined = new Map<string, T>();
+  for (const map of maps) map.forEach((value, key) => joined.set(key, value));
+  return joined;
 }
 
 function encode({ words, days, lastTranslated }: WordTranslationActivitySnapshot): string {
@@ -169,16 +175,25 @@ function decode(text: string): WordTranslationActivitySnapshot {
   const { words = {}, days = {}, lastTranslatedAt: times = {} } = membersOf(decodeJson(text), '查词统计格式无效');
   return new WordTranslationActivitySnapshot(
     readCounts(words),
-    new Map(Object.entries(membersOf(days, '每日查词统计格式无效')).map(([day, counts]) => [day, readCounts(counts)])),
-    new Map(Object.entries(membersOf(times, '最近查词时间格式无效')).map(([key, time]) => [key, readTime(time)])),
+    readMap(days, '每日查词统计格式无效', readCounts),
+    readMap(times, '最近查词时间格式无效', readTime),
   );
 }
 
+/** Leaves out the members of which `read` makes nothing. */
+function readMap<T>(value: unknown, problem: string, read: (member: unknown) => T | undefined): ReadonlyMap<string, T> {
+  const members = membersOf(value, problem);
+  const map = new Map<string, T>();
+  for (const key of Object.keys(members)) {
+    const member = read(members[key]);
+    if (member !== undefined) map.set(key, member);
+  }
+  return map;
+}
+
 function readCounts(value: unknown): Counts {
-  const counts = Object.entries(membersOf(value, '查词计数格式无效'));
-  return new Map(
-    counts.filter((entry): entry is [string, number] => Number.isInteger(entry[1]) && Number(entry[1]) >= 1),
-  );
+  const isCount = (count: unknown): count is number => Number.isInteger(count) && Number(count) >= 1;
+  return readMap(value, '查词计数格式无效', (count) => (isCount(count) ? count : undefined));
 }
 
 function readTime(value: unknown): Date {

@@ -48,7 +48,7 @@ function Words({ state, data }: { readonly state: VocabPageState; readonly data:
   const { activity, pending } = data;
   const list = useMemo(() => vocabList(data, language, sort), [data, language, sort]);
   const { points, languages } = list;
-  const words = list.words.filter(({ entry }) => !deleting.has(entry.id));
+  const words = deleting.size === 0 ? list.words : list.words.filter(({ entry }) => !deleting.has(entry.id));
   const sortLabels = { latest: tr('最新翻译', 'Most recent'), frequency: tr('最多翻译', 'Most translated') };
   return (
     <div className={styles.body}>

@@ -116,13 +116,13 @@ export class VocabPageState extends ChangeNotifier {
   private async _fetch(): Promise<VocabData> {
     const { session, library, vocabRepository: repository, wordActivity } = this._services;
     await repository.flushPending().catch(doWithout('sending'));
-    const [entries, pending] = await Promise.all([
+    const [entries, pending, activity] = await Promise.all([
       repository.list(this.onDevice ? Infinity : serviceLimit),
       repository.pendingCount(),
+      wordActivity.load().catch(doWithout('lookups')),
     ]);
     // The device's repository leaves this mark by itself, and for the right owner.
     if (!this.onDevice) ReadingLearningStore.markOwnerHasVocab(session.scope.userId, entries.length + pending > 0);
-    const activity = await wordActivity.load().catch(doWithout('lookups'));
     const books = booksByKey(library);
     return { words: entries.map((entry) => vocabWord(entry, activity, books)), pending, activity };
   }
