@@ -21,7 +21,7 @@ const recordings = ['ensureRound', 'recordRead', 'recordTranslation', 'lookup', 
 /** What the pages of figures ask for. */
 const listings = ['allRounds', 'allDays'] as const;
 
-const bars = { frame: 16, answer: 100, listing: 250, figures: 500, words: 1000 };
+const bars = { frame: 16, answer: 100, listing: 250, figures: 500, allWords: 1500 };
 
 const years = JSON.stringify(await liveTenYears(1));
 
@@ -110,7 +110,10 @@ async function measureScreens(full: BrowserContext, bare: BrowserContext): Promi
     await measure('me', openMe);
     await start(app.page);
     await measure('learning', openLearning);
-    await measure('words', openWords);
+    await measure('words', async (page) => {
+      clock.add('first words', await tapUntil(page, '[role="tab"]:last-child', word));
+      return waitUntil(page, '[role="tabpanel"] [aria-busy="false"]');
+    });
     await measure('order', (page) => choose(page, 'vocab-sort-filter', 'vocab-sort-frequency'));
     await measure('language', (page) => choose(page, 'vocab-lang-filter', 'vocab-lang-en'));
     const before = await app.busy();
@@ -123,7 +126,8 @@ async function measureScreens(full: BrowserContext, bare: BrowserContext): Promi
     report(`${what} (the thread works ${work.quick(name).toFixed(0)} ms)`, clock.quick(name), bar);
   print('tap on the Me tab to all its figures, with 300 books', 'me', bars.figures);
   print('tap on the learning tab to its first numbers', 'learning', bars.figures);
-  print('tap on the lookups to the first of 20,000 words', 'words', bars.words);
+  report('tap on the lookups to their first rows', clock.quick('first words'), bars.figures);
+  print('the same until all 20,000 words are there', 'words', bars.allWords);
   print('another order of them', 'order', bars.answer);
   print('those of one language', 'language', bars.answer);
   report("a frame of a quick scroll through them: work of the page's thread", work.quick('scroll'), bars.frame);
@@ -182,10 +186,6 @@ function openLearning(page: Page): Promise<number> {
   return tapUntil(page, '[data-testid="tab-learning"]', '[data-testid="learning-chart-card"]');
 }
 
-function openWords(page: Page): Promise<number> {
-  return tapUntil(page, '[role="tab"]:last-child', word);
-}
-
 async function choose(page: Page, filter: string, option: string): Promise<number> {
   await page.getByTestId(filter).click();
   await settle(page);
@@ -197,7 +197,7 @@ async function choose(page: Page, filter: string, option: string): Promise<numbe
 function tapUntil(page: Page, target: string, shown: string): Promise<number> {
   return page.evaluate(
     async (selectors) => {
-      const from = performance.now();
+      const from = performance.mark('tap').startTime;
       document.querySelector<HTMLElement>(selectors.target)!.click();
       do await new Promise(requestAnimationFrame);
       while (!document.querySelector(selectors.shown));
@@ -205,6 +205,14 @@ function tapUntil(page: Page, target: string, shown: string): Promise<number> {
     },
     { target, shown },
   );
+}
+
+/** Counts from the last tap. */
+function waitUntil(page: Page, shown: string): Promise<number> {
+  return page.evaluate(async (selector) => {
+    while (!document.querySelector(selector)) await new Promise(requestAnimationFrame);
+    return performance.measure('wait', 'tap').duration;
+  }, shown);
 }
 
 /** 50 pixels a frame. */

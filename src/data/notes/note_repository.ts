@@ -1,5 +1,6 @@
+import { debugLog, describeError } from '../../common/debug_log.ts';
 import { groupBy } from '../../common/group_by.ts';
-import { asObject } from '../../common/json_values.ts';
+import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts';
 import type { RecordChanges } from '../../platform/records.ts';
 import { ApiException } from '../api/api_exception.ts';
 import type { HttpClient, HttpRequest } from '../api/http_client.ts';
@@ -50,16 +51,10 @@ export class NoteRepository {
     return account ? [...notes, ...(await this._cloudNotes(account, {}))] : notes;
   }
 
-  /** How many of all those each book has. Making the notes themselves takes several times as long. */
+  /** How many of all those each book has. */
   async countByBook({ includeCloud }: { readonly includeCloud: boolean }): Promise<ReadonlyMap<string, number>> {
     const account = includeCloud && this._service ? await this._account() : undefined;
-    const counts = new Map<string, number>();
-    await this._onDevice(async (owner) => {
-      const prefix = `${storageKey(owner)}.`;
-      for await (const [key, text] of this._storage.records.find(prefix)) {
-        counts.set(key.slice(prefix.length), decodeStoredList(text, problem).length);
-      }
-    });
+    const counts = await this._onDevice((owner) => this._counts(owner));
     for (const { bookId } of account ? await this._cloudNotes(account, {}) : []) {
       counts.set(bookId, (counts.get(bookId) ?? 0) + 1);
     }
@@ -148,13 +143,33 @@ export class NoteRepository {
     return decode(await this._storage.records.get(`${storageKey(owner)}.${bookKey}`));
   }
 
-  private _write(owner: RecordOwner, bookKey: string, notes: readonly ReadingNote[]): Promise<void> {
-    return storeRecords(this._storage.records, { [`${storageKey(owner)}.${bookKey}`]: encode(notes) }, refusal);
+  /** Kept beside the notes, as those of ten years are megabytes. Where they aren't kept, the notes are counted. */
+  private async _counts(owner: RecordOwner): Promise<Map<string, number>> {
+    const { records } = this._storage;
+    const kept = asObject(decodeJson(await records.get(countsKey(owner))));
+    if (kept) return new Map(Object.entries(kept).map(([bookKey, count]) => [bookKey, asWholeNumber(count)]));
+    const counts = new Map<string, number>();
+    const prefix = `${storageKey(owner)}.`;
+    for await (const [key, text] of records.find(prefix)) {
+      counts.set(key.slice(prefix.length), decodeStoredList(text, problem).length);
+    }
+    return counts;
+  }
+
+  private async _write(owner: RecordOwner, bookKey: string, notes: readonly ReadingNote[]): Promise<void> {
+    // Another book's damaged list must not keep this note from being stored.
+    const counts = await this._counts(owner).catch((error: unknown) => void debugLog(describeError(error)));
+    const left = [...(counts?.set(bookKey, notes.length) ?? [])].filter(([, count]) => count > 0);
+    const changes = {
+      [`${storageKey(owner)}.${bookKey}`]: encode(notes),
+      [countsKey(owner)]: left.length > 0 ? JSON.stringify(Object.fromEntries(left)) : undefined,
+    };
+    await storeRecords(this._storage.records, changes, refusal);
   }
 
   /** All notes were one list once. */
   private async _divide(owner: RecordOwner, text: string): Promise<RecordChanges> {
-    const changes: Record<string, string | undefined> = {};
+    const changes: Record<string, string | undefined> = { [countsKey(owner)]: undefined };
     for (const [bookKey, notes] of groupBy(decode(text), ({ bookId }) => bookId)) {
       const all = withOlder(await this._read(owner, bookKey), notes, ({ id }) => id);
       changes[`${storageKey(owner)}.${bookKey}`] = encode(all);
@@ -165,6 +180,10 @@ export class NoteRepository {
 
 function storageKey({ id }: RecordOwner): string {
   return `vuna.notes.v1.${id}`;
+}
+
+function countsKey({ id }: RecordOwner): string {
+  return `vuna.notes.counts.v1.${id}`;
 }
 
 function decode(text: string | undefined): readonly ReadingNote[] {

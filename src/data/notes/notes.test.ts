@@ -94,6 +94,19 @@ test('a refusal without words of its own has the app’s; a note that wasn’t s
   await atEveryStep('stop', attempt);
 });
 
+test('the counts follow the notes without reading them, and are made anew when they are lost', async () => {
+  const device = new FakeDevice();
+  const notes = new NoteRepository(device);
+  const counts = async () => Object.fromEntries(await notes.countByBook({ includeCloud: false }));
+  const only = await notes.add('imp_1', 'one', 'cfi', 'quote');
+  for (const body of ['two', 'three']) await notes.add('imp_2', body, 'cfi', 'quote');
+  const find = vi.spyOn(device.records, 'find');
+  expect([await counts(), find.mock.calls]).toEqual([{ imp_1: 1, imp_2: 2 }, []]);
+  await device.records.setAll({ 'vuna.notes.counts.v1.offline': 'damaged' });
+  await notes.remove('imp_1', only.id);
+  expect(await counts()).toEqual({ imp_2: 2 });
+});
+
 test('notes without a session belong to whoever reads on the device', async () => {
   const device = new FakeDevice();
   await new NoteRepository(device).add('101', 'mine', 'cfi', 'quote');

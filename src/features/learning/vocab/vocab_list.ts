@@ -22,6 +22,8 @@ export interface VocabWord {
 export interface VocabData {
   /** In the repository's order. */
   readonly words: readonly VocabWord[];
+  /** Only the newest words; the others are being read. */
+  readonly partial: boolean;
   /** Additions that wait for the service. */
   readonly pending: number;
   readonly activity: WordTranslationActivitySnapshot | undefined;

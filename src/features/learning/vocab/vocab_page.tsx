@@ -45,13 +45,13 @@ function Words({ state, data }: { readonly state: VocabPageState; readonly data:
   const context = useViewContext();
   const { tr } = context;
   const { language, sort, deleting } = state;
-  const { activity, pending } = data;
+  const { activity, partial, pending } = data;
   const list = useMemo(() => vocabList(data, language, sort), [data, language, sort]);
   const { points, languages } = list;
   const words = deleting.size === 0 ? list.words : list.words.filter(({ entry }) => !deleting.has(entry.id));
   const sortLabels = { latest: tr('最新翻译', 'Most recent'), frequency: tr('最多翻译', 'Most translated') };
   return (
-    <div className={styles.body}>
+    <div className={styles.body} aria-busy={partial}>
       <div className={styles.activity}>
         {points ? (
           <AppCard radius={12} padding="10px 12px">
@@ -62,7 +62,7 @@ function Words({ state, data }: { readonly state: VocabPageState; readonly data:
             />
           </AppCard>
         ) : activity ? (
-          <LearningEmptyState testId="vocab-empty" />
+          !partial && <LearningEmptyState testId="vocab-empty" />
         ) : (
           <p className={styles.unavailable}>
             {tr('查词统计暂不可用，下拉刷新后重试', 'Lookup stats are unavailable. Pull down to retry.')}
@@ -92,7 +92,7 @@ function Words({ state, data }: { readonly state: VocabPageState; readonly data:
           {tr(`${pending} 条查词待联网同步`, `Lookups awaiting sync: ${pending}`)}
         </p>
       )}
-      {words.length === 0 && (points || !activity) && <LearningEmptyState testId="vocab-empty" />}
+      {words.length === 0 && !partial && (points || !activity) && <LearningEmptyState testId="vocab-empty" />}
       <SteppedList key={`${language} ${sort}`} items={words}>
         {(word, index) => (
           <VocabTile key={word.entry.id} word={word} separated={index > 0} state={state} page={context} />

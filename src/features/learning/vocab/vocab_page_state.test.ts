@@ -58,6 +58,28 @@ test('every word of the device is filtered and ordered, however old', async () =
   expect([shown(), list().points]).toEqual([[], undefined]);
 });
 
+test('the newest words show before the others, but never pass for all of them', async () => {
+  const { session, device } = new ServiceConnection({ readerBootstrap: true });
+  const vocabRepository = new LocalVocabRepository(session, device);
+  const wordActivity = new WordTranslationActivityStore(session, device);
+  for (let i = 0; i < 101; i++) await vocabRepository.add(new VocabDraft({ surface: `word${i}` }));
+  const state = new VocabPageState({
+    edition: 'reader',
+    session,
+    library: { books: [] },
+    vocabRepository,
+    wordActivity,
+  });
+  const counts = new Set<number | undefined>();
+  state.addListener(() => counts.add(state.data?.words.length));
+  const newest = await vocabRepository.list(100);
+  vi.spyOn(vocabRepository, 'list').mockResolvedValueOnce(newest).mockRejectedValueOnce(new Error('Damaged'));
+  state.setInSight(true);
+  await vi.waitUntil(() => state.failed);
+  await state.refresh();
+  expect([state.failed, ...counts]).toEqual([false, undefined, 100, 101]);
+});
+
 test('what was saved while the words were out of sight is loaded when they come back, once', async () => {
   const { state, wordActivity, save, shown } = await open('reader', 'one');
   const load = vi.spyOn(wordActivity, 'load');

@@ -3,10 +3,12 @@ import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
 import { ReadingLearningStore } from '../../../data/reading/reading_learning_store.ts';
+import type { VocabEntry } from '../../../data/vocab/vocab_entry.ts';
 import { booksByKey } from '../books_by_key.ts';
 import { type VocabData, type VocabSort, vocabWord } from './vocab_list.ts';
 
-const serviceLimit = 100;
+/** All that the service is asked for; of the device's words, those that show first. */
+const newestWords = 100;
 
 export interface VocabServices extends Pick<AppScope, 'edition' | 'session' | 'vocabRepository' | 'wordActivity'> {
   readonly library: Pick<AppScope['library'], 'books'>;
@@ -37,7 +39,7 @@ export class VocabPageState extends ChangeNotifier {
   }
 
   get failed(): boolean {
-    return this._load.error !== undefined;
+    return this._load.failure !== undefined && (this.data?.partial ?? true);
   }
 
   /** The ids of the entries that are no longer to be shown. */
@@ -71,7 +73,7 @@ export class VocabPageState extends ChangeNotifier {
 
   readonly refresh = async (): Promise<void> => {
     this._outdated = !this._inSight;
-    if (this._inSight && !this.disposed) await this._load.load(() => this._fetch());
+    if (this._inSight && !this.disposed) await this._load.load((_, showMeanwhile) => this._fetch(showMeanwhile));
   };
 
   /** Rejects when the entry stays. */
@@ -113,18 +115,27 @@ export class VocabPageState extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  private async _fetch(): Promise<VocabData> {
+  private async _fetch(showMeanwhile: (data: VocabData) => void): Promise<VocabData> {
     const { session, library, vocabRepository: repository, wordActivity } = this._services;
     await repository.flushPending().catch(doWithout('sending'));
     const [entries, pending, activity] = await Promise.all([
-      repository.list(this.onDevice ? Infinity : serviceLimit),
+      repository.list(newestWords),
       repository.pendingCount(),
       wordActivity.load().catch(doWithout('lookups')),
     ]);
     // The device's repository leaves this mark by itself, and for the right owner.
     if (!this.onDevice) ReadingLearningStore.markOwnerHasVocab(session.scope.userId, entries.length + pending > 0);
     const books = booksByKey(library);
-    return { words: entries.map((entry) => vocabWord(entry, activity, books)), pending, activity };
+    const wordsOf = (list: readonly VocabEntry[]) => list.map((entry) => vocabWord(entry, activity, books));
+    const newest = {
+      words: wordsOf(entries),
+      partial: this.onDevice && entries.length === newestWords,
+      pending,
+      activity,
+    };
+    if (!newest.partial) return newest;
+    if (!this.data) showMeanwhile(newest);
+    return { ...newest, words: wordsOf(await repository.list(Infinity)), partial: false };
   }
 }
 
