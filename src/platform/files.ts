@@ -14,6 +14,8 @@ export interface Files {
   readText(root: FileRoot, path: string): Promise<string>;
   /** The file's content without loading it into memory; valid until the file is replaced. */
   blob(root: FileRoot, path: string): Promise<Blob>;
+  /** What a worker needs to read the file: its full name where `storedFile` finds it, else its content. */
+  forWorker(root: FileRoot, path: string): Promise<string | Blob>;
   /** Writes beside the target and replaces it in one step; a failure leaves the old file. Folders are made. */
   write(root: FileRoot, path: string, data: FileData): Promise<void>;
   /** Moves a file onto another path of the same root, replacing what is there. */

@@ -32,6 +32,10 @@ export class MemoryFiles implements Files {
     return new Blob([this._content(fileKey(root, path))]);
   }
 
+  forWorker(root: FileRoot, path: string): Promise<Blob> {
+    return this.blob(root, path);
+  }
+
   write(root: FileRoot, path: string, data: FileData): Promise<void> {
     const key = fileKey(root, path);
     return this._changes.run([key], async () => {

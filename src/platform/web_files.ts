@@ -60,6 +60,10 @@ export class WebFiles implements Files {
     return file.getFile();
   }
 
+  async forWorker(root: FileRoot, path: string): Promise<string> {
+    return fileKey(root, path);
+  }
+
   write(root: FileRoot, path: string, data: FileData): Promise<void> {
     const key = fileKey(root, path);
     return this._changes.run([key], async () => {

@@ -1,4 +1,5 @@
 import { describeError } from '../../common/debug_log.ts';
+import { storedFile } from '../../platform/stored_file.ts';
 import type { DictionaryReply, DictionaryRequest } from './dictionary_jobs.ts';
 import { DictionaryJobs } from './dictionary_jobs.ts';
 import type { ByteSource } from './read_only_vfs.ts';
@@ -12,13 +13,9 @@ declare global {
   }
 }
 
-/** Opens a file of the browser's private file system, where `platform/files` keeps each under its full name. */
 async function openFile(path: string): Promise<ByteSource | undefined> {
-  const parts = path.split('/');
   try {
-    let folder = await navigator.storage.getDirectory();
-    for (const name of parts.slice(0, -1)) folder = await folder.getDirectoryHandle(name);
-    const file = await folder.getFileHandle(parts.at(-1)!);
+    const file = await storedFile(path);
     // Where this mode isn't known, the file is this thread's alone, which does as well.
     return await file.createSyncAccessHandle({ mode: 'read-only' });
   } catch {

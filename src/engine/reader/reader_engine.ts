@@ -462,6 +462,11 @@ export class ReaderEngine {
     return this._session?.text.hit(fragments, point, granularity);
   }
 
+  /** Tells the screen of the word under a tap that isn't known to be single yet. */
+  async touchWord(point: Offset): Promise<void> {
+    await this._session?.text.touchWord(point);
+  }
+
   clearHitHighlight(): void {
     this.highlights.clearHit();
   }

@@ -93,11 +93,7 @@ export class ReadingSession {
     void this._prepareAround();
     this._context.events.emit({ kind: 'ready', title });
     this.reporter.report();
-    prepareBookThread();
-    // Only the index matters; nobody waits for it.
-    this.book.worker.buildSentenceIndex(this.book.language).cancel();
-    void this.locations.request();
-    void this.count.run();
+    void this._startJobs();
   }
 
   /** Paints the pages anew, or those of one section. */
@@ -124,6 +120,18 @@ export class ReadingSession {
     this.book.layouts.invalidateAll();
     this.book.images.clear();
     this.book.fonts.clear();
+  }
+
+  /** The frame that shows the first page doesn't wait for them. */
+  private async _startJobs(): Promise<void> {
+    const isOpen = this._context.generations.sameBook();
+    await afterFrame();
+    prepareBookThread();
+    if (!isOpen()) return;
+    // Only the index matters; nobody waits for it.
+    this.book.worker.buildSentenceIndex(this.book.language).cancel();
+    void this.locations.request();
+    void this.count.run();
   }
 
   private _arrived(): void {

@@ -4,8 +4,8 @@ import type { RElement } from '../dom/node_tree.ts';
 import type { BookLocations, SearchEvent, SentenceNav } from './book_jobs.ts';
 import type { EmbeddedFontFace } from './section_model.ts';
 
-/** An EPUB. A blob is read by the book's thread, which spares the page the copying. */
-export type BookFile = Uint8Array<ArrayBuffer> | Blob;
+/** An EPUB. A blob, or a stored file by its full name, is read by the book's thread while the page draws. */
+export type BookFile = Uint8Array<ArrayBuffer> | Blob | string;
 
 /** A section model as it travels: classes don't survive the trip, the page builds them again. */
 export interface SentSection {

@@ -1,9 +1,10 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import { storedFile } from '../../platform/stored_file.ts';
 import { BookDocument } from '../book/book_document.ts';
 import { BookOpenException } from './book_errors.ts';
 import { emptySentenceNav } from './book_jobs.ts';
 import { buildBookLocations, locateContents } from './book_locations.ts';
-import type { BookRequests, FromBook, SentSection, ToBook } from './book_messages.ts';
+import type { BookFile, BookRequests, FromBook, SentSection, ToBook } from './book_messages.ts';
 import { BookSearcher } from './book_searcher.ts';
 import { practise } from './practice.ts';
 import type { SectionModel } from './section_model.ts';
@@ -48,8 +49,7 @@ export class BookService {
       switch (message.name) {
         case 'open': {
           this._jobs.stop();
-          const file = message.payload;
-          const book = BookDocument.open(file instanceof Blob ? new Uint8Array(await file.arrayBuffer()) : file);
+          const book = BookDocument.open(await bytesOf(message.payload));
           this._open = { book, searcher: new BookSearcher(book), sentences: undefined };
           return this._answer<'open'>(id, book.info);
         }
@@ -103,6 +103,12 @@ export class BookService {
   ): void {
     this._port.postMessage({ id, value }, transfer);
   }
+}
+
+async function bytesOf(file: BookFile): Promise<Uint8Array> {
+  if (file instanceof Uint8Array) return file;
+  const blob = file instanceof Blob ? file : await (await storedFile(file)).getFile();
+  return new Uint8Array(await blob.arrayBuffer());
 }
 
 /** Without what the page builds itself. */

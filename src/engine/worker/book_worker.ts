@@ -41,8 +41,8 @@ export class BookWorker {
       (reason) => this._fail(new BookWorkerException('error', reason)),
     );
     // Only a buffer of their own can be handed over; a larger one holds what others still need.
-    const own = file instanceof Blob || file.byteLength === file.buffer.byteLength ? file : file.slice();
-    this.ready = this._request('open', own, own instanceof Blob ? [] : [own.buffer]);
+    const own = file instanceof Uint8Array && file.byteLength < file.buffer.byteLength ? file.slice() : file;
+    this.ready = this._request('open', own, own instanceof Uint8Array ? [own.buffer] : []);
     this.ready.catch(() => undefined);
   }
 

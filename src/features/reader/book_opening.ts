@@ -11,7 +11,7 @@ import { type PlaceSources, startPlace } from './start_place.ts';
 export type OpeningPhase = 'opening' | 'reading' | 'failed';
 
 export interface OpeningSources extends PlaceSources {
-  readonly files: Pick<Files, 'blob'>;
+  readonly files: Pick<Files, 'forWorker'>;
   readonly initialCfi: string | undefined;
   readonly loadTextLibrary: () => Promise<void>;
 }
@@ -48,7 +48,7 @@ export class BookOpening extends ChangeNotifier {
         throw new StateError(language.tr('请从本机书架打开导入书籍', 'Open imported books from your bookshelf'));
       }
       const [file, { cfi, fraction }] = await Promise.all([
-        book ? files.blob('documents', book.relPath) : sampleBook(),
+        book ? files.forWorker('documents', book.relPath) : sampleBook(),
         partingPlaceStored(library).then(() => startPlace(book, initialCfi, this._sources)),
         loadTextLibrary(),
       ]);

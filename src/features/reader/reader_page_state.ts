@@ -7,6 +7,7 @@ import { ownBookmarkStore } from '../../data/notes/resolve_bookmark_store.ts';
 import { ReadingTimeTracker } from '../../data/reading/reading_time_tracker.ts';
 import { LocationsCache } from '../../engine/reader/caches/locations_cache.ts';
 import { WholeBookPagesCache } from '../../engine/reader/caches/whole_book_pages_cache.ts';
+import { afterFrame } from '../../engine/reader/context/after_frame.ts';
 import type { EngineEvent } from '../../engine/reader/context/engine_events.ts';
 import { ReaderEngine } from '../../engine/reader/reader_engine.ts';
 import { PlatformTextSegmenter } from '../../engine/text/platform_text_segmenter.ts';
@@ -153,7 +154,10 @@ export class ReaderPageState extends ChangeNotifier {
     duties.add(feedEngine(engine, { ...scope, bars, beforePageModeChange: () => this._leavePageMode() }));
     duties.add(borrowDevice(this._platform.device, engine, situation, scope));
     // The pages below draw themselves anew for a visit; the first page doesn't wait for that.
-    void this.opening.open().then(() => this._noteVisit());
+    void this.opening
+      .open()
+      .then(afterFrame)
+      .then(() => this._noteVisit());
     void scope.session.warmup();
     this._followLifecycle();
     this._followRoute();
@@ -197,6 +201,8 @@ export class ReaderPageState extends ChangeNotifier {
         return this.contents.refresh();
       case 'tocPages':
         return this.contents.onTocPages(event.pages);
+      case 'wordTouched':
+        return this.cards.onWordTouched(event.hit);
       case 'hit':
         return this.cards.onTap(event.hit);
       case 'searchResult':

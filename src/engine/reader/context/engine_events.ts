@@ -17,6 +17,12 @@ export interface EngineHit {
   readonly hit: HitMessage;
 }
 
+/** A tap lies on a word, but may still become a double one. Nothing is marked yet. */
+export interface EngineWordTouched {
+  readonly kind: 'wordTouched';
+  readonly hit: HitMessage;
+}
+
 /** The reader asked for the screen's bars, or to be rid of them. */
 export interface EngineUiToggle {
   readonly kind: 'uiToggle';
@@ -67,6 +73,7 @@ export type EngineEvent =
   | EngineReady
   | EngineError
   | EngineHit
+  | EngineWordTouched
   | EngineUiToggle
   | EngineAutoPageStopped
   | EngineLocationsReady

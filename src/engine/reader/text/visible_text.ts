@@ -21,7 +21,7 @@ import type { PageAddress, Position } from '../place/position.ts';
 import type { ReadingPlace } from '../context/reading_place.ts';
 import type { Sections } from '../place/sections.ts';
 import { leastOverlap, rangeBoxes, textFragmentsOf } from '../place/text_fragments.ts';
-import { HitTester, type VisibleSection } from './hit_tester.ts';
+import { type HitResult, HitTester, type VisibleSection } from './hit_tester.ts';
 
 /** The text on view, and what lies at a point of it. */
 export class VisibleText {
@@ -83,18 +83,15 @@ export class VisibleText {
     const found = await this.tester(fragments).hit(point, granularity);
     if (!found) return undefined;
     this._context.highlights.showHit(found.boxes);
-    const { left, top, right, bottom } = boundingRect(found.boxes) ?? found.rect;
-    const hit: HitMessage = {
-      kind: granularity,
-      text: found.text,
-      context: found.context,
-      language: found.language,
-      cfi: found.cfi,
-      rect: { x: left, y: top, width: right - left, height: bottom - top },
-      ranges: found.range ? [found.range] : [],
-    };
+    const hit = messageOf(found);
     this._context.events.emit({ kind: 'hit', hit });
     return hit;
+  }
+
+  /** Tells of the word at a point, if there is one. */
+  async touchWord(point: Offset): Promise<void> {
+    const found = await this.tester(this.fragments).hit(point, 'word');
+    if (found) this._context.events.emit({ kind: 'wordTouched', hit: messageOf(found) });
   }
 
   shows(section: number, place: ReadingPlace): boolean {
@@ -147,6 +144,19 @@ export class VisibleText {
     const target = path === '' ? document : ResourceResolver.resolve(document, path);
     return fragment === undefined ? target : `${target}#${fragment}`;
   }
+}
+
+function messageOf(found: HitResult): HitMessage {
+  const { left, top, right, bottom } = boundingRect(found.boxes) ?? found.rect;
+  return {
+    kind: found.granularity,
+    text: found.text,
+    context: found.context,
+    language: found.language,
+    cfi: found.cfi,
+    rect: { x: left, y: top, width: right - left, height: bottom - top },
+    ranges: found.range ? [found.range] : [],
+  };
 }
 
 function moved(fragment: PageFragment, x: number): PageFragment {

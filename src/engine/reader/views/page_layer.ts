@@ -1,4 +1,4 @@
-import { type Size } from '../../../common/geometry.ts';
+import { rect, type Size } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { RasterImage } from '../../../skia/raster_image.ts';
 import { PageRaster } from '../../paint/page_raster.ts';
@@ -10,7 +10,7 @@ import { paintTurn, type TurnPage } from '../turn/paint_turn.ts';
 import type { TurnController, TurnDirection } from '../turn/turn_controller.ts';
 import type { EndPage } from './end_page.ts';
 import type { PageScreen } from './page_screen.ts';
-import { paintMarks } from './paint_marks.ts';
+import { paintHit, paintMarks } from './paint_marks.ts';
 
 const endPageOpening: TurnPage = { picture: 'opening', image: undefined };
 const directions: readonly TurnDirection[] = ['next', 'prev'];
@@ -19,6 +19,7 @@ const directions: readonly TurnDirection[] = ['next', 'prev'];
 export class PageLayer {
   private readonly _raster: PageRaster;
   private _hasPractised = false;
+  private _hasPractisedHit = false;
   private _stopPreparing: (() => void) | undefined;
 
   constructor(
@@ -51,6 +52,7 @@ export class PageLayer {
   /** Has the pixels ready that the next turn can bend, one page after each frame so that none comes late. */
   prepare(): void {
     this._stopPreparing?.();
+    this._practiseHit();
     if (
       this._engine.pageMode !== 'simulation' ||
       this._engine.isFlowing ||
@@ -77,6 +79,14 @@ export class PageLayer {
     const curl = CurlGeometry.drag(finger, { width, height }, { x: width, y: height / 2 });
     const painter = new CurlTurnPainter(curl, image, this._engine.currentPicture, this._engine.paintSpec.pageColor);
     this._screen.practise((canvas) => painter.paint(canvas));
+  }
+
+  /** So would the mark of the first word, and its card with it. */
+  private _practiseHit(): void {
+    const { _engine: engine, _screen: screen } = this;
+    if (this._hasPractisedHit || !engine.ready.value) return;
+    this._hasPractisedHit = true;
+    screen.afterFrame(() => screen.practise((canvas) => paintHit(canvas, rect(0.5, 0.5, 60, 30), engine.paintSpec)));
   }
 
   /** The pages look different, or memory is short. */

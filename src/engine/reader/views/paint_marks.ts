@@ -1,4 +1,5 @@
 import { type Color, contrastRatio, withAlpha } from '../../../common/color.ts';
+import type { Rect } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { PaintSpec } from '../../layout/paint_spec.ts';
 import type { HighlightLayer } from '../../paint/highlight_layer.ts';
@@ -10,9 +11,13 @@ const guideStrength: Partial<Record<AutoPageGuideColor, number>> = { yellow: 140
 /** The letters of dark pages are dimmed: at full strength the guide would be nearly as light as they are. */
 const shareOnDark = 0.4;
 
+export function paintHit(canvas: Canvas, rect: Rect, spec: PaintSpec): void {
+  canvas.drawRoundRect(rect, 2, spec.accent40);
+}
+
 /** Draws over the text what was hit and where a jump has landed. */
 export function paintHighlightOverlay(canvas: Canvas, highlights: HighlightLayer, spec: PaintSpec): void {
-  for (const rect of highlights.hitRects) canvas.drawRoundRect(rect, 2, spec.accent40);
+  for (const rect of highlights.hitRects) paintHit(canvas, rect, spec);
   const flash = highlights.flashKind === 'sentence' ? spec.accent18 : spec.accent40;
   for (const rect of highlights.flashRects) canvas.drawRect(rect, flash);
 }

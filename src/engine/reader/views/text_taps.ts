@@ -75,6 +75,7 @@ export class TextTaps {
     if (!this._stillShows()) this.cancel();
     this._stillShows = stillShows;
     this._counter.tap(position, time);
+    await engine.touchWord(position);
   }
 
   private _showing(): () => boolean {

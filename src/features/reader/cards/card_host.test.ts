@@ -111,6 +111,26 @@ test('a tapped word is looked up in the dictionary of its own language, and then
 });
 
 test.each([
+  ['the same word', 'prince', ['prince']],
+  ['another word', 'came', ['came', 'prince']],
+])('a touch looks its word up ahead and counts nothing; then a card for %s', async (_, touched, asked) => {
+  const { host, openForLanguage, dictionary: bound, recorder, requests } = await setUp();
+  const lookup = vi.fn(dictionary.lookup);
+  openForLanguage.mockResolvedValue({ lookup });
+  bound.followText();
+  await settle();
+  const ranges = [{ block: 'epubcfi(/6/2!/4/2/1:0)', start: 4, end: 9 }];
+  host.onWordTouched(testHit('word', touched, { ranges }));
+  await settle();
+  expect([lookup.mock.calls.flat(), requests, recorder.recordTranslation.mock.calls]).toEqual([[touched], [], []]);
+
+  host.onTap(word);
+  await settle();
+  expect(lookup.mock.calls.flat()).toEqual(asked);
+  expect(host.card!.state).toMatchObject({ entry: { word: 'prince' } });
+});
+
+test.each([
   ['with its entry', dictionary, 'found'],
   ['without it when the dictionary is slow', { lookup: () => new Promise<undefined>(() => {}) }, 'waiting'],
 ])("a word's card is first drawn %s", async (_, service, lookup) => {

@@ -12,6 +12,7 @@ import type { PlaceMove } from '../place_keeper.ts';
 import type { ReadingRecorder } from '../reading_recorder.ts';
 import type { ReadingSituation } from '../reading_situation.ts';
 import type { CardContext } from './card_context.ts';
+import { EarlyLookup } from './early_lookup.ts';
 import type { ReadAloud } from './read_aloud.ts';
 import { SentenceCardState } from './sentence_card_state.ts';
 import { speechSample } from './speech_sample.ts';
@@ -51,6 +52,7 @@ export class CardHost extends ChangeNotifier {
   private _spoken: { readonly key: string; readonly isNewest: () => boolean } | undefined;
   private _lastHitText: string | undefined;
   private _showsSettings = false;
+  private readonly _early = new EarlyLookup();
   private readonly _endings = new Endings();
 
   constructor(private readonly _needs: CardHostNeeds) {
@@ -75,6 +77,12 @@ export class CardHost extends ChangeNotifier {
   /** Kind and text of the last card. */
   get lastHitText(): string | undefined {
     return this._lastHitText;
+  }
+
+  onWordTouched(hit: HitMessage): void {
+    const { dictionary, services } = this._needs;
+    const isWanted = services.readerSettings.settings.singleTapAction === 'translate';
+    if (isWanted && dictionary.service) this._early.start(dictionary.service, hit.text);
   }
 
   onTap(hit: HitMessage): void {
@@ -180,7 +188,7 @@ export class CardHost extends ChangeNotifier {
       onSaved: () => this.excerptSaved.emit(hit.cfi),
     };
     if (hit.kind !== 'word') return new SentenceCardState(context);
-    return new WordCardState(context, services.appSettings.settings);
+    return new WordCardState(context, services.appSettings.settings, this._early);
   }
 
   private _recordTranslation({ kind, text, ranges }: HitMessage, language: string): void {

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { safeAreaInsets } from '../../../platform/safe_area.ts';
-import { useNotifier } from '../../../ui/use_notifier.ts';
+import { useNotifier, useSelected } from '../../../ui/use_notifier.ts';
 import { useBackHandler, useViewContext } from '../../../ui/view_context.ts';
 import type { ReaderBars } from '../bars/reader_bars.ts';
 import { showAnalysisSheet } from './analysis_sheet.tsx';
@@ -9,7 +9,7 @@ import styles from './anchor_card_frame.module.css';
 import type { CardHost } from './card_host.ts';
 import { AnchorPlacement } from './card_placement.ts';
 import { SentenceCard } from './sentence_card.tsx';
-import { WordCard } from './word_card.tsx';
+import { WordCard, WordCardFonts } from './word_card.tsx';
 
 interface CardLayerProps {
   readonly host: CardHost;
@@ -22,7 +22,8 @@ export function CardLayer({ host, bars }: CardLayerProps) {
   const { card } = useNotifier(host);
   const { layout, showsSidebar } = useNotifier(bars);
   const insets = { ...useNotifier(safeAreaInsets).value, ...(showsSidebar && { right: 0 }) };
-  if (!card) return null;
+  const hasDictionary = useSelected(host.dictionary, () => host.dictionary.service !== undefined);
+  if (!card) return hasDictionary && <WordCardFonts />;
 
   const { key, state, anchor } = card;
   const { hit, sourceLang } = state.context;

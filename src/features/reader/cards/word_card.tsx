@@ -59,6 +59,25 @@ export function WordCard({ card, dictionary, speak }: WordCardProps) {
   );
 }
 
+/** Unseen. Has the browser find a card's fonts before the first card, which would wait for each of them. */
+export function WordCardFonts() {
+  return (
+    <div className={styles.fonts}>
+      <p className={styles.word}>a</p>
+      <p className={styles.forms}>
+        /ˈəɚ/ <b>a</b>
+      </p>
+      <p className={styles.meanings} lang={dictionaryLang}>
+        <i>n.</i> 字；
+      </p>
+      <p className={styles.examples}>a</p>
+      <p className={styles.note} lang={dictionaryLang}>
+        字
+      </p>
+    </div>
+  );
+}
+
 /** A line for each part of speech, which its short name begins: "n.", "vt.". */
 function Meanings({ translation }: { readonly translation: string }) {
   return (

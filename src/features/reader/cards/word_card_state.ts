@@ -4,7 +4,9 @@ import type { WordDetail } from '../../../data/translate/translate_events.ts';
 import { VocabDraft } from '../../../data/vocab/vocab_draft.ts';
 import type { DictEntry } from '../../../dict/dict_entry.ts';
 import type { DictService } from '../../../dict/dict_service.ts';
+import { afterFrame } from '../../../engine/reader/context/after_frame.ts';
 import { type CardContext, targetLangOf, translateHit } from './card_context.ts';
+import { EarlyLookup } from './early_lookup.ts';
 import type { StreamedText } from './streamed_text.ts';
 
 /** In UTF-16 units. */
@@ -36,6 +38,7 @@ export class WordCardState extends ChangeNotifier {
   constructor(
     readonly context: CardContext,
     { aiRefine }: { readonly aiRefine: boolean },
+    private readonly _early = new EarlyLookup(),
   ) {
     super();
     this.targetLang = targetLangOf(context);
@@ -96,7 +99,7 @@ export class WordCardState extends ChangeNotifier {
     let entry: DictEntry | undefined;
     let lookup: Lookup;
     try {
-      entry = await dictionary.lookup(this.context.hit.text);
+      entry = await this._early.lookUp(dictionary, this.context.hit.text);
       lookup = entry ? 'found' : 'noEntry';
     } catch (error) {
       debugLog(`A word was not looked up: ${describeError(error)}`);
@@ -111,7 +114,12 @@ export class WordCardState extends ChangeNotifier {
   private _answered(): void {
     this.notifyListeners();
     const meaning = this.gloss?.wholeText || this._entry?.translation;
-    if (!meaning || !this.context.isCurrent()) return;
+    // The frame that shows the meaning doesn't wait for the records.
+    if (meaning) void afterFrame().then(() => this._keep(meaning));
+  }
+
+  private _keep(meaning: string): void {
+    if (!this.context.isCurrent()) return;
     if (!this._viewed) this.context.onTranslated();
     this._viewed = true;
     void this._autoSave(meaning);

@@ -7,6 +7,7 @@ import type {
   TranslateEvent,
 } from '../../../data/translate/translate_events.ts';
 import type { VocabDraft } from '../../../data/vocab/vocab_draft.ts';
+import { afterFrame } from '../../../engine/reader/context/after_frame.ts';
 import type { HitMessage } from '../../../engine/reader/context/hit_message.ts';
 import { ReaderSettingsController } from '../../../engine/settings/reader_settings_controller.ts';
 import type { CardContext } from '../cards/card_context.ts';
@@ -22,8 +23,9 @@ export function refusal(code: number | undefined, { network = false } = {}): Tra
 }
 
 /** Lets everything that is only waiting for a promise go on. */
-export function settle(): Promise<void> {
-  return new Promise((resolve) => setImmediate(resolve));
+export async function settle(): Promise<void> {
+  await new Promise((resolve) => setImmediate(resolve));
+  await afterFrame();
 }
 
 /** The surroundings of one card: the test sends the service's events, and sees what was asked for and saved. */
