@@ -22,7 +22,7 @@ export function refusal(code: number | undefined, { network = false } = {}): Tra
   return { kind: 'error', message: '服务自己的话', network, code, ...rest };
 }
 
-/** Lets everything that is only waiting for a promise go on. */
+/** Lets everything that is only waiting for a promise or a frame go on. */
 export async function settle(): Promise<void> {
   await new Promise((resolve) => setImmediate(resolve));
   await afterFrame();
