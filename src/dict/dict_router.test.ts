@@ -11,7 +11,7 @@ const word = (translation: string): TestRow[] => [{ word: 'word', translation }]
 
 async function builtIn(rows: readonly TestRow[], columns?: string[]): Promise<BuiltInDictionary> {
   const file = await dictionaryFile(rows, columns && { columns });
-  return { sha256: await sha256Hex(file), length: file.length, load: async () => file };
+  return { sha256: await sha256Hex(file), length: file.length, load: async () => new Blob([file]) };
 }
 
 async function meaning(router: DictRouter, lang: string): Promise<string | undefined> {
@@ -68,7 +68,7 @@ test('a dictionary may have no examples; languages without a dictionary have non
 
 test('a new built-in dictionary takes the place of an equally long one, and of a copy that broke off', async () => {
   const [old, next] = [await builtIn(word('旧')), await builtIn(word('新'))];
-  expect((await old.load()).length).toBe((await next.load()).length);
+  expect(old.length).toBe(next.length);
   await atEveryStep('stop', async (faults) => {
     const device = new FakeDevice();
     expect(await meaning(new DictRouter(device.files, old), 'en')).toBe('旧');
@@ -76,7 +76,7 @@ test('a new built-in dictionary takes the place of an equally long one, and of a
     expect(await meaning(new DictRouter(device.restart().files, next), 'en')).toBe('新');
   });
 
-  const broken = { ...next, load: async () => new TextEncoder().encode('<!doctype html>') };
+  const broken = { ...next, load: async () => new Blob(['<!doctype html>']) };
   const device = new FakeDevice();
   const router = new DictRouter(device.files, broken);
   await expect(meaning(router, 'en')).rejects.toThrow();
@@ -131,7 +131,8 @@ test.each([
   const english = await builtIn(manyWords);
   const { files } = new FakeDevice();
   await meaning(new DictRouter(files, english), 'en');
-  await files.write('support', 'databases/ecdict-lite.sqlite', damage((await english.load()).slice()));
+  const content = new Uint8Array(await (await english.load()).arrayBuffer());
+  await files.write('support', 'databases/ecdict-lite.sqlite', damage(content));
   await files.write('support', 'dict/es.sqlite', damage(await dictionaryFile(manyWords, { lang: 'es' })));
 
   const router = new DictRouter(files, english);

@@ -1,7 +1,6 @@
 import { dictPackLanguages } from '../common/book_language.ts';
 import { Emitter } from '../common/emitter.ts';
 import { FormatError } from '../common/errors.ts';
-import { sha256Hex } from '../common/sha256.ts';
 import type { Files } from '../platform/files.ts';
 import type { BuiltInDictionary } from './built_in_dictionary.ts';
 import { builtInDictionary } from './built_in_dictionary.ts';
@@ -86,9 +85,10 @@ export class DictRouter {
   }
 
   private async _copyEnglish(): Promise<void> {
-    const { sha256 } = this._builtIn;
+    const { sha256, length } = this._builtIn;
     const [content] = await Promise.all([this._builtIn.load(), this._files.remove('support', englishMark)]);
-    if ((await sha256Hex(content)) !== sha256) throw new Error('The dictionary is not of this version.');
+    // Its address names its version; hashing it would hold up the page's thread.
+    if (content.size !== length) throw new Error('The dictionary is not of this version.');
     await this._files.write('support', english, content);
     // Last: a copy that broke off is made again.
     await this._files.write('support', englishMark, sha256);
