@@ -3,7 +3,7 @@ import { chromiumArgs, findChromium } from './tools/chromium.mjs';
 
 const port = Number(process.env['E2E_PORT'] ?? 4181);
 const catalogPort = port + 1000;
-const catalogTests = /e2e\/catalog\/.*\.spec\.ts$/;
+const catalogTests = /e2e\/(catalog\/.*|journeys\/catalog)\.spec\.ts$/;
 /** Each edition is built for its tests; `--project` spares the other build. */
 const projects = [...process.argv.join(' ').matchAll(/--project[= ](app|catalog)\b/g)].map(([, name]) => name);
 const servers = [

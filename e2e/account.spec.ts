@@ -1,30 +1,20 @@
 import type { Page, Route } from '@playwright/test';
-import { localSmsCode } from '../service/attempts.ts';
 import { fetchDevices } from '../src/data/session/account_calls.ts';
-import { enterCode, newPhone, openSignIn, password, signInElsewhere, signUp } from './accounts.ts';
-import { importAndRead, leaveBook, tile } from './reading_screen.ts';
-import { expect, startApp, storedTexts, test } from './testing.ts';
+import {
+  enterCode,
+  loseReply,
+  newPhone,
+  openAccount,
+  openSignIn,
+  password,
+  pasteCode,
+  signInElsewhere,
+  spaced,
+} from './accounts.ts';
+import { expect, startApp, test } from './testing.ts';
 import { showKeyboard } from './touch.ts';
 
 test.use({ locale: 'en-US' });
-
-const spaced = (phone: string) => `\u202A+86 ${phone.slice(0, 3)} ${phone.slice(3, 7)} ${phone.slice(7)}\u202C`;
-
-async function openAccount(page: Page): Promise<void> {
-  for (const key of ['tab-me', 'me-settings', 'settings-account']) await page.getByTestId(key).click();
-}
-
-/** The service does what the next such request asks, but its reply never comes. */
-function loseReply(page: Page, path: string): Promise<unknown> {
-  return page.route(`**/me/${path}`, (route) => route.fetch().then(() => route.abort()), { times: 1 });
-}
-
-/** Asks for a code, and pastes it wherever the focus has gone. */
-async function pasteCode(page: Page, button: string, field: string): Promise<void> {
-  await page.getByTestId(button).click();
-  await expect(page.getByTestId(field)).toBeFocused();
-  await page.keyboard.insertText(`${localSmsCode.slice(0, 3)} ${localSmsCode.slice(3)}`);
-}
 
 async function savePassword(page: Page, text: string): Promise<void> {
   await pasteCode(page, 'security-send-current', 'security-current-code');
@@ -104,33 +94,4 @@ test('another device is signed out with the password; Back waits for the reply, 
   await page.getByTestId('device-retry-pending').click();
   await expect(page.getByTestId('login-devices-page').getByRole('group')).toHaveText([/This device/]);
   await expect(fetchDevices(tablet)).rejects.toMatchObject({ code: 40101 });
-});
-
-test('a deleted account leaves no word on the device and the imported book on the shelf, also without a reply', async ({
-  page,
-}) => {
-  await startApp(page);
-  const phone = await signUp(page);
-  await page.getByTestId('tab-read').click();
-  await importAndRead(page, { name: 'A Long Story.txt', content: 'Lantern lantern lantern lantern. '.repeat(400) });
-  await expect(page.locator('[data-route="/reader"]')).toHaveCSS('translate', 'none');
-  await page.touchscreen.tap(195, 600);
-  await expect.poll(() => storedTexts(page)).toContain('lantern');
-  await page.keyboard.press('Escape');
-  await leaveBook(page);
-
-  await openAccount(page);
-  const accountId = await page.getByText(/^\d{12,}$/).textContent();
-  await page.getByTestId('deletion-entry').click();
-  await expect(page.getByTestId('deletion-assets')).toHaveText('Vocabulary: 1 · Books: 0');
-  await expect(page.getByTestId('deletion-submit')).toBeDisabled();
-  for (const key of ['deletion-ack', 'deletion-submit', 'deletion-confirm-ok']) await page.getByTestId(key).click();
-  await page.getByTestId('identity-phone').fill(spaced(phone));
-  await pasteCode(page, 'identity-send-sms', 'identity-code');
-  await loseReply(page, 'deletion');
-  await page.keyboard.press('Enter');
-
-  await expect(page.getByText('Account deleted')).toBeVisible();
-  await expect(tile(page, 'A Long Story')).toBeVisible();
-  expect(await storedTexts(page)).not.toMatch(new RegExp(`lantern|${accountId}`));
 });

@@ -54,3 +54,21 @@ export async function signInElsewhere(phone: string, deviceName: string): Promis
   await identity.close();
   return session;
 }
+
+export const spaced = (phone: string) => `\u202A+86 ${phone.slice(0, 3)} ${phone.slice(3, 7)} ${phone.slice(7)}\u202C`;
+
+export async function openAccount(page: Page): Promise<void> {
+  for (const key of ['tab-me', 'me-settings', 'settings-account']) await page.getByTestId(key).click();
+}
+
+/** The service does what the next such request asks, but its reply never comes. */
+export function loseReply(page: Page, path: string): Promise<unknown> {
+  return page.route(`**/me/${path}`, (route) => route.fetch().then(() => route.abort()), { times: 1 });
+}
+
+/** Asks for a code, and pastes it wherever the focus has gone. */
+export async function pasteCode(page: Page, button: string, field: string): Promise<void> {
+  await page.getByTestId(button).click();
+  await expect(page.getByTestId(field)).toBeFocused();
+  await page.keyboard.insertText(`${localSmsCode.slice(0, 3)} ${localSmsCode.slice(3)}`);
+}

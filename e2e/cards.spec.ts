@@ -20,14 +20,8 @@ async function read(page: Page, { word = 'understandings', lang = 'en' } = {}): 
   await expect(page.locator('[data-route="/reader"]')).toHaveCSS('translate', 'none');
 }
 
-async function tap(page: Page, count = 1): Promise<void> {
-  const finger = await Finger.on(page);
-  const time = Date.now() / 1000;
-  const events = Array.from({ length: count }, (_, i) => [
-    finger.touch('touchStart', [spot], time + i * 0.1),
-    finger.touch('touchEnd', [], time + i * 0.1 + 0.03),
-  ]);
-  await Promise.all(events.flat());
+async function tap(page: Page): Promise<void> {
+  await (await Finger.on(page)).tap(spot);
   await expect(page.getByTestId('reader-translation-card')).toBeVisible();
 }
 
@@ -67,24 +61,6 @@ test('a word shows its entry while the service is still silent; barrier, Back, E
     await expect(card).toBeHidden();
     await tap(page);
   }
-});
-
-test('a sentence is translated, saved and analysed, and leads on to the next ones', async ({ page }) => {
-  await read(page);
-  await tap(page, 2);
-  await expect(page.getByTestId('sentence-translation')).toHaveText(/^示例译文：“Understandings .*\.”$/);
-  await page.getByTestId('vocab-save').press('Space');
-  await expect(page.getByText('Excerpt saved')).toBeVisible();
-  await expect(page.getByTestId('vocab-saved')).toBeDisabled();
-  // Or the next key would turn the page under the card.
-  await expect(page.getByTestId('vocab-saved')).toBeFocused();
-
-  await page.getByTestId('sentence-analyze').tap();
-  await expect(page.getByTestId('analysis-token-2')).toContainText('understandings');
-  await expect(page.getByTestId('sentence-nav-item-0')).toContainText('/40');
-  await page.getByTestId('sentence-nav-item-0').tap();
-  await expect(page.getByTestId('analysis-sheet')).toBeHidden();
-  await expect(page.getByTestId('reader-translation-card')).toBeHidden();
 });
 
 test('without a network, refused, or with a token that has expired, the card says what is true and the book stays', async ({

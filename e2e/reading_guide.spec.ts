@@ -2,15 +2,13 @@ import type { Locator, Page } from '@playwright/test';
 import { buildEpub } from '../src/data/import/build_epub.ts';
 import { changed } from '../src/data/public/testing/changed.ts';
 import { importAndRead, leaveBook } from './reading_screen.ts';
-import { expect, startApp, test } from './testing.ts';
+import { expect, siteOpenedBy, startApp, test, top } from './testing.ts';
 
 const browseCalls = '**/reading-guide/browse?*';
-const alice = 'Alice’s Adventures in Wonderland';
 
 test.use({ locale: 'en-US' });
 
-/** Pages below the top one stay in the document, with the same test ids. */
-const onTop = (page: Page, id: string | RegExp): Locator => page.locator('[data-route]:not([inert])').getByTestId(id);
+const onTop = (page: Page, id: string | RegExp): Locator => top(page).getByTestId(id);
 const works = (page: Page): Locator => onTop(page, /^guide-item-/);
 
 async function openGuide(page: Page): Promise<void> {
@@ -18,47 +16,6 @@ async function openGuide(page: Page): Promise<void> {
   await page.getByTestId('tab-guide').click();
   await expect(works(page)).toHaveCount(6);
 }
-
-/** Taps, and gives the address of the window that opens. */
-async function siteOpenedBy(page: Page, button: Locator): Promise<string> {
-  await page.context().route(/^https:/, (route) => route.fulfill({ body: 'A book site' }));
-  const [site] = await Promise.all([page.waitForEvent('popup'), button.click()]);
-  await site.waitForURL(/^https:/);
-  const address = site.url();
-  await site.close();
-  return address;
-}
-
-test('a newcomer sets a level, reads why a book fits and reaches a site; offline after a restart too', async ({
-  page,
-}) => {
-  const reachSite = async () => {
-    await works(page).filter({ hasText: alice }).click();
-    await expect(onTop(page, 'guide-intro-text')).toContainText('white rabbit');
-    await onTop(page, 'guide-find').click();
-    await expect(onTop(page, 'resource-query')).toHaveValue(alice);
-  };
-  const search = 'https://standardebooks.org/ebooks?query=Alice%E2%80%99s+Adventures+in+Wonderland';
-
-  await openGuide(page);
-  await onTop(page, 'guide-home-level').click();
-  await onTop(page, 'guide-home-level-option-1').click();
-  await onTop(page, 'guide-level-confirm').click();
-  await expect(works(page).filter({ hasText: 'L1' })).toHaveCount(6);
-  await reachSite();
-  await onTop(page, 'source-standard-ebooks').click();
-  expect(await siteOpenedBy(page, onTop(page, 'resource-search'))).toBe(search);
-
-  await page.route('**/api/**', (route) => route.abort());
-  await page.setViewportSize({ width: 844, height: 390 });
-  await page.reload();
-  await page.getByTestId('tab-guide').click();
-  await expect(onTop(page, 'guide-notice')).toHaveText("Couldn't update. Showing saved recommendations.");
-  await expect(onTop(page, 'guide-home-level')).toHaveText('Level L1');
-  await reachSite();
-  await expect(onTop(page, 'resource-notice')).toHaveText("Couldn't update. Showing saved book sites.");
-  expect(await siteOpenedBy(page, onTop(page, 'resource-external'))).toBe(search);
-});
 
 test('a list loads on to its end, waits for a tap after a lost page, and can be filtered and searched', async ({
   page,

@@ -52,6 +52,14 @@ export async function showBars(page: Page): Promise<void> {
   await expect(page.getByTestId('chrome-bottom')).toBeInViewport({ ratio: 1 });
 }
 
+/** Turns page after page, until the bars come at the book's end. */
+export async function readThrough(page: Page): Promise<void> {
+  await expect(async () => {
+    await page.keyboard.press('ArrowRight');
+    await expect(page.getByTestId('chrome-top')).toBeInViewport({ ratio: 1, timeout: 400 });
+  }).toPass({ intervals: [0] });
+}
+
 /** By the top bar's key. */
 export async function leaveBook(page: Page): Promise<void> {
   await showBars(page);

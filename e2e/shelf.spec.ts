@@ -2,20 +2,13 @@ import type { Page } from '@playwright/test';
 import { buildEpub } from '../src/data/import/build_epub.ts';
 import { chooseFile, importAndRead, leaveBook, novel, tile } from './reading_screen.ts';
 import { fillShelf } from './shelf.ts';
-import { expect, startApp, test } from './testing.ts';
-import { Finger, showKeyboard } from './touch.ts';
+import { expect, startApp, test, top } from './testing.ts';
+import { Finger, longPress, showKeyboard } from './touch.ts';
 
 test.use({ locale: 'en-US' });
 
-const onTop = (page: Page) => page.locator('[data-route]:not([inert])');
-const book = (page: Page, n: number) => onTop(page).getByTestId(`shelf-tile-imp_${n}`);
-const tiles = (page: Page) => onTop(page).locator('[data-testid*="-tile-"]');
-
-async function longPress(page: Page, n: number): Promise<void> {
-  await book(page, n).click({ trial: true });
-  const box = (await book(page, n).boundingBox())!;
-  await (await Finger.on(page)).hold({ x: box.x + 40, y: box.y + 80 }, 700);
-}
+const book = (page: Page, n: number) => top(page).getByTestId(`shelf-tile-imp_${n}`);
+const tiles = (page: Page) => top(page).locator('[data-testid*="-tile-"]');
 
 /** As the service worker leaves what another app has shared. */
 async function handOver(page: Page, files: Readonly<Record<string, string>>): Promise<void> {
@@ -35,7 +28,7 @@ test('books are pinned, sorted and grouped, and Back or Escape ends a selection'
   await (await Finger.on(page)).drag({ x: 360, y: y + 15 }, { x: 40, y: y + 23 });
   await expect(page.getByTestId('shelf-sort-added')).toBeInViewport({ ratio: 0.9 });
 
-  await longPress(page, 3);
+  await longPress(book(page, 3));
   await expect(book(page, 3)).toHaveAttribute('aria-pressed', 'true');
   await expect(page.getByTestId('tab-read')).toBeHidden();
   await page.goBack();
@@ -66,7 +59,7 @@ test('books are pinned, sorted and grouped, and Back or Escape ends a selection'
   await expect(page.getByTestId('shelf-count')).toHaveText('4 books');
 
   await tiles(page).first().tap();
-  await longPress(page, 3);
+  await longPress(book(page, 3));
   await page.getByTestId('shelf-action-group').tap();
   await page.getByRole('button', { name: 'Remove from group' }).tap();
   await expect(tiles(page)).toHaveText([/Book 1/]);
@@ -90,7 +83,7 @@ test('a long shelf shows its first books at once and the others on the way; it c
     await tiles(page).last().scrollIntoViewIfNeeded();
     await expect(book(page, 200)).toBeInViewport({ timeout: 100 });
   }).toPass({ intervals: [0] });
-  await longPress(page, 200);
+  await longPress(book(page, 200));
   await expect(page.getByTestId('shelf-select-all')).toBeInViewport();
   await page.getByTestId('shelf-select-all').tap();
   await page.getByTestId('shelf-action-remove').tap();
@@ -117,8 +110,8 @@ test('the same book from the picker and from another app stays one, with its pla
   await expect(page.getByTestId('received-book-dialog')).toContainText('StoryUnknown authorEnglish · TXT');
   await page.getByTestId('received-book-read').tap();
   // The next file comes while the first one is being read.
-  await expect(onTop(page)).toContainText(/Could not import.*PDFs have a fixed layout.*paper\.pdf/);
-  await onTop(page).getByTestId('received-book-close').tap();
+  await expect(top(page)).toContainText(/Could not import.*PDFs have a fixed layout.*paper\.pdf/);
+  await top(page).getByTestId('received-book-close').tap();
   await expect(text).toHaveText(place, { timeout: 20_000 });
   await leaveBook(page);
 

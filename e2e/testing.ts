@@ -1,4 +1,4 @@
-import { test as base, expect, type Page } from '@playwright/test';
+import { test as base, expect, type Locator, type Page } from '@playwright/test';
 import type { LoggedRequest } from '../service/local_service.ts';
 
 interface Vuna {
@@ -40,6 +40,19 @@ export async function openSettings(page: Page, row?: string): Promise<void> {
   await page.getByTestId('tab-me').click();
   await page.getByTestId('me-settings').click();
   if (row) await page.getByTestId(`settings-${row}`).click();
+}
+
+/** The page or sheet that lies over all others. Those below stay in the document, with the same test ids. */
+export const top = (page: Page): Locator => page.locator('[data-route]:not([inert])');
+
+/** Taps, and gives the address of the window that opens. */
+export async function siteOpenedBy(page: Page, button: Locator): Promise<string> {
+  await page.context().route(/^https:/, (route) => route.fulfill({ body: 'A book site' }));
+  const [site] = await Promise.all([page.waitForEvent('popup'), button.click()]);
+  await site.waitForURL(/^https:/);
+  const address = site.url();
+  await site.close();
+  return address;
 }
 
 declare global {

@@ -1,4 +1,4 @@
-import type { CDPSession, Page } from '@playwright/test';
+import type { CDPSession, Locator, Page } from '@playwright/test';
 
 export interface TouchPoint {
   readonly x: number;
@@ -35,6 +35,16 @@ export class Finger {
     for (const point of path(from, to, 12)) await this.touch('touchMove', [point]);
   }
 
+  /** The events go out together, so that a busy machine can't pull a double tap apart. */
+  async tap(at: TouchPoint, count = 1): Promise<void> {
+    const time = Date.now() / 1000;
+    const events = Array.from({ length: count }, (_, i) => [
+      this.touch('touchStart', [at], time + i * 0.1),
+      this.touch('touchEnd', [], time + i * 0.1 + 0.03),
+    ]);
+    await Promise.all(events.flat());
+  }
+
   async hold(at: TouchPoint, milliseconds: number): Promise<void> {
     await this.touch('touchStart', [at]);
     await new Promise((resolve) => setTimeout(resolve, milliseconds));
@@ -49,6 +59,12 @@ export class Finger {
   ): Promise<void> {
     await this._session.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp });
   }
+}
+
+export async function longPress(target: Locator): Promise<void> {
+  await target.click({ trial: true });
+  const box = (await target.boundingBox())!;
+  await (await Finger.on(target.page())).hold({ x: box.x + 40, y: box.y + 80 }, 700);
 }
 
 /** Lays a keyboard of that height over the page, as a phone tells of it; 0 takes it away. */

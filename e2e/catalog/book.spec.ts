@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
-import { enterCode, newPhone, signUp } from '../accounts.ts';
-import { openFromShelf, showBars, tile } from '../reading_screen.ts';
-import { expect, startApp, test } from '../testing.ts';
-import { call, startCatalog, tap, top } from './catalog.ts';
+import { signUp } from '../accounts.ts';
+import { readThrough, showBars } from '../reading_screen.ts';
+import { expect, test, top } from '../testing.ts';
+import { call, startCatalog, tap } from './catalog.ts';
 
 const face = (page: Page, kind: string) => top(page).getByTestId(`detail-rate-${kind}`);
 
@@ -17,51 +17,6 @@ async function startReading(page: Page): Promise<void> {
   await tap(page, 'detail-read');
   await expect(top(page).getByTestId('reader-text')).not.toBeEmpty({ timeout: 30_000 });
 }
-
-async function readThrough(page: Page): Promise<void> {
-  await expect(async () => {
-    await page.keyboard.press('ArrowRight');
-    await expect(page.getByTestId('chrome-top')).toBeInViewport({ ratio: 1, timeout: 400 });
-  }).toPass({ intervals: [0] });
-}
-
-test.describe('installed', () => {
-  test.use({ serviceWorkers: 'allow' });
-
-  test('a newcomer finds a book, reads it through, rates it, and has it again without a network', async ({
-    page,
-    context,
-  }) => {
-    test.slow();
-    await startApp(page);
-    await tap(page, 'onboarding-level-en-2');
-    await tap(page, 'onboarding-submit');
-    await openPageOf(page, 'stone soup', 102);
-    await expect(page.getByTestId('detail-stats')).toContainText(/\d+ words/);
-    await expect(face(page, 'good')).toBeDisabled();
-    await tap(page, 'detail-add-shelf');
-    await expect(page.getByTestId('detail-add-shelf')).toHaveText('Remove from bookshelf');
-    await startReading(page);
-    await readThrough(page);
-
-    await tap(page, 'chrome-back');
-    await face(page, 'good').click();
-    await enterCode(page, newPhone());
-    await expect(page.getByText('Account verified. Select your rating again.')).toBeVisible();
-    await tap(page, 'chrome-back');
-    await expect(page.getByTestId('reader')).toHaveCount(0);
-    await expect(page.getByTestId('detail-read')).toHaveText(/Continue reading · \d+%/);
-    await face(page, 'good').click();
-    await expect(face(page, 'good')).toHaveAttribute('aria-pressed', 'true');
-
-    await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
-    await context.setOffline(true);
-    await page.reload();
-    await page.getByTestId('tab-shelf').click();
-    await expect(tile(page, 'Stone Soup')).toContainText('Finished');
-    await openFromShelf(page, 'Stone Soup');
-  });
-});
 
 test("the reading screen's sheet rates the book and leads to its page, and from there to one reading screen", async ({
   page,

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, startApp } from '../testing.ts';
+import { expect, startApp, top } from '../testing.ts';
 
 /** Starts the catalogue edition for the first time and skips its questions. */
 export async function startCatalog(page: Page): Promise<void> {
@@ -12,8 +12,5 @@ export async function startCatalog(page: Page): Promise<void> {
 export const call = (name: string) => (url: URL) => url.pathname === `/api/app/v1/${name}`;
 
 export const reply = (data: unknown) => ({ json: { code: 0, message: 'ok', data } });
-
-/** The page or sheet that lies over all others. */
-export const top = (page: Page) => page.locator('[data-route]:not([inert])');
 
 export const tap = (page: Page, key: string) => top(page).getByTestId(key).click();

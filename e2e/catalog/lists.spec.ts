@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test';
-import { expect, test } from '../testing.ts';
-import { call, reply, startCatalog, tap, top } from './catalog.ts';
+import { expect, test, top } from '../testing.ts';
+import { call, reply, startCatalog, tap } from './catalog.ts';
 
 const rows = (page: Page) => top(page).getByTestId(/^book-row/);
 

@@ -90,7 +90,7 @@ const cloths = ['#35596f', '#7a4b4b', '#4f6b52', '#6a5a86', '#8a6a3f', '#3f6a6b'
 function DrawnCover({ title, author }: { readonly title: string; readonly author: string }) {
   let hash = 0;
   for (const character of title + author) hash = (hash * 31 + character.codePointAt(0)!) >>> 0;
-  const longestWord = Math.max(1, ...title.split(/\P{LC}/u).map((word) => word.length));
+  const longestWord = Math.max(1, ...title.split(/[^\p{LC}'’]/u).map((word) => word.length));
   return (
     <div className={styles.drawn} style={{ '--cloth': cloths[hash % cloths.length], '--letters': longestWord }}>
       <div className={styles.page}>
