@@ -53,30 +53,3 @@ for (const locale of ['zh-CN', 'en-US']) {
     });
   }
 }
-
-test('the picture in the README', async ({ page }, { config }) => {
-  test.skip(!/all|changed/.test(config.updateSnapshots), 'drawn anew with: npm run e2e -- pictures --update-snapshots');
-  const pictures: string[] = [];
-  const take = async () => pictures.push((await page.screenshot({ animations: 'disabled' })).toString('base64'));
-  await startApp(page);
-  const guide = page.locator('[data-testid^="shelf-tile-"]');
-  await expect(guide.locator('canvas')).toBeVisible();
-  await take();
-  await guide.click();
-  const text = page.getByTestId('reader-text');
-  await expect(text).toContainText('User Guide', { timeout: 20_000 });
-  await page.waitForTimeout(500);
-  await take();
-  for (let pages = 0; pages < 2; pages++) {
-    await page.keyboard.press('PageDown');
-    await page.waitForTimeout(1500);
-  }
-  await take();
-
-  await page.setViewportSize({ width: 1290, height: 896 });
-  await page.setContent(`<style>
-    body { display: flex; justify-content: space-between; margin: 0; padding: 25px; background: #dfe5ec }
-    img { width: 390px; border-radius: 28px }
-  </style>${pictures.map((picture) => `<img src="data:image/png;base64,${picture}">`).join('')}`);
-  await page.screenshot({ path: 'docs/vuna.png' });
-});

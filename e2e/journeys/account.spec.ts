@@ -57,6 +57,7 @@ inSettings('zh-light', () => {
     await second.reload();
     await second.getByTestId('tab-me').tap();
     await expect(secondName).toContainText(tr('登录', 'Sign in'));
+    await expect(second.getByTestId('me-translation-stats')).toContainText('0');
     await look('second-device', second);
     await second.close();
 

@@ -56,7 +56,7 @@ inSettings('en-light', () => {
     await context.setOffline(true);
     await page.reload();
     await tap('tab-shelf');
-    const book = see('shelf-tile-102');
+    const book = see(/^shelf-tile-/).filter({ hasText: 'Stone Soup' });
     await expect(book).toContainText(tr('读完', 'Finished'));
     await look('shelf');
     await openFromShelf(page, 'Stone Soup');
@@ -64,7 +64,8 @@ inSettings('en-light', () => {
     await leaveBook(page);
 
     await context.setOffline(false);
-    await tap('shelf-select', 'shelf-tile-102');
+    await tap('shelf-select');
+    await book.tap();
     await look('selected');
     await tap('shelf-action-group', 'group-new');
     await see('group-name').fill('Tales');

@@ -76,6 +76,7 @@ inSettings('en-dark', () => {
     await traveller.takeUp(page);
     await page.goto('/');
     await expect(tile(page, 'The Nightingale')).toContainText(/[1-9]\d*%/);
+    await expect(tile(page, 'Vuna').locator('canvas')).toBeVisible();
     await look('shelf');
     await openFromShelf(page, 'The Nightingale');
     await expect(see('reader-text')).toHaveText(place);

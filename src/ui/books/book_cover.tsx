@@ -19,6 +19,8 @@ export interface BookCoverProps {
   /** Credentials, sent only to the service's own address. */
   readonly headers?: (() => Promise<Record<string, string>>) | undefined;
   readonly radius?: number;
+  /** For a cover beside its title: a drawn one has the book's colour, but no words. */
+  readonly wordless?: boolean;
   /** The book is not on the device. */
   readonly cloud?: boolean;
   readonly finished?: boolean;
@@ -28,7 +30,7 @@ export interface BookCoverProps {
 }
 
 export function BookCover(props: BookCoverProps) {
-  const { coverUrl, title, author, layout = 'fixedBox', resolver, headers, radius = 6 } = props;
+  const { coverUrl, title, author, layout = 'fixedBox', resolver, headers, radius = 6, wordless } = props;
   const { tr } = useViewContext();
   const aspectRatio = useSelected(coverAspectRatios, () =>
     layout === 'fixedBox' ? undefined : coverAspectRatios.of(coverUrl, resolver),
@@ -36,7 +38,7 @@ export function BookCover(props: BookCoverProps) {
   const address = coverAddress(coverUrl, resolver);
   const style: CSSProperties = { borderRadius: radius, aspectRatio };
 
-  const placeholder = <DrawnCover title={title} author={author} />;
+  const placeholder = <DrawnCover cloth={clothOf(title)} {...(!wordless && { title, author })} />;
   return (
     <div className={`${styles.cover} ${styles[layout]}`} style={style}>
       {address === '' ? (
@@ -49,7 +51,7 @@ export function BookCover(props: BookCoverProps) {
               bound={bound}
               headers={belongsToService(address, resolver) ? headers : undefined}
               placeholder={placeholder}
-              label={title || undefined}
+              label={wordless ? undefined : title || undefined}
               onLoad={({ width, height }) => coverAspectRatios.measured(address, width, height)}
             />
           )}
@@ -86,13 +88,19 @@ function belongsToService(address: string, resolver: CoverResolver | undefined):
 
 const cloths = ['#35596f', '#7a4b4b', '#4f6b52', '#6a5a86', '#8a6a3f', '#3f6a6b', '#84566c', '#53607a'];
 
-/** A cloth binding with the title on it, always in the same colour for the same book. */
-function DrawnCover({ title, author }: { readonly title: string; readonly author: string }) {
+/** By the title alone, which is all that some lists know of a book. */
+function clothOf(title: string): string {
   let hash = 0;
-  for (const character of title + author) hash = (hash * 31 + character.codePointAt(0)!) >>> 0;
+  for (const character of title) hash = (hash * 31 + character.codePointAt(0)!) >>> 0;
+  return cloths[hash % cloths.length]!;
+}
+
+type DrawnCoverProps = { readonly cloth: string } & Partial<Pick<BookCoverProps, 'title' | 'author'>>;
+
+function DrawnCover({ cloth, title = '', author }: DrawnCoverProps) {
   const longestWord = Math.max(1, ...title.split(/[^\p{LC}'’]/u).map((word) => word.length));
   return (
-    <div className={styles.drawn} style={{ '--cloth': cloths[hash % cloths.length], '--letters': longestWord }}>
+    <div className={styles.drawn} style={{ '--cloth': cloth, '--letters': longestWord }}>
       <div className={styles.page}>
         {title ? <span className={styles.title}>{title}</span> : <Icon name="book" size={20} />}
         {author && <span className={styles.author}>{author}</span>}

@@ -75,7 +75,7 @@ function TileCover({ book: { bookKey, latest, meta } }: { readonly book: ReadBoo
       </span>
     );
   }
-  return <ScopedCover coverUrl={coverUrl} />;
+  return <ScopedCover coverUrl={coverUrl} title={latest.title} />;
 }
 
 function slashedDate(date: Date): string {

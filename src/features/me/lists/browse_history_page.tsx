@@ -50,7 +50,7 @@ export function BrowseHistoryPage() {
                 onClick={() => visitBook(context, id)}
               >
                 <span className={styles.cover}>
-                  <ScopedCover coverUrl={coverUrl} />
+                  <ScopedCover coverUrl={coverUrl} title={title} />
                 </span>
                 <span className={styles.lines}>
                   <span className={styles.bookTitle}>{title}</span>

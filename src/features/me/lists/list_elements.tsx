@@ -94,7 +94,7 @@ export function BookCard({ book, heading, footnote, selected, testId, onTap }: B
         <span className={styles.footnote}>{footnote}</span>
       </span>
       <span className={styles.cover}>
-        <ScopedCover coverUrl={book.coverUrl} />
+        <ScopedCover coverUrl={book.coverUrl} title={title} />
       </span>
       {selected !== undefined && (
         <span className={styles.check} data-testid={`reading-check-${book.id}`}>

@@ -33,7 +33,7 @@ export function MorePanel({ book, catalogue, onOpenDetail, ...actions }: MorePan
         <Tappable className={styles.intro} testId="more-book-intro" onTap={onOpenDetail}>
           <div className={styles.book}>
             <div className={styles.cover}>
-              <BookCover {...book} coverUrl={summary?.coverUrl || book.coverUrl} title="" author="" radius={4} />
+              <BookCover {...book} coverUrl={summary?.coverUrl || book.coverUrl} wordless radius={4} />
             </div>
             <div className={styles.names}>
               <h2 className={styles.twoLines}>{summary?.displayTitle ?? book.title}</h2>
