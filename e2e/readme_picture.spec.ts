@@ -85,7 +85,8 @@ test('the picture in the README', async ({ page }, { config }) => {
 
   // The local service only has stand-ins for translations.
   await openSettings(page, 'translation');
-  await page.getByRole('switch').click();
+  await page.getByTestId('settings-aiRefine').click();
+  await expect(page.getByTestId('settings-aiRefine')).not.toBeChecked();
   await page.reload();
   await openFromShelf(page, 'Persuasion');
   await tapWord(page, 230);

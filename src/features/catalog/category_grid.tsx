@@ -1,10 +1,10 @@
 import { openBrowse } from '../../app/routes.tsx';
+import { ScopedCover } from '../../app/scoped_cover.tsx';
 import { catalogCategoryName } from '../../data/catalog/catalogue_labels.ts';
 import type { DiscoverCategory } from '../../data/catalog/catalogue_models.ts';
 import { CategoryCard } from '../../ui/books/category_card.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './catalog.module.css';
-import { CatalogCover } from './catalog_cover.tsx';
 
 export interface CategoryGridProps {
   readonly categories: readonly DiscoverCategory[];
@@ -20,7 +20,7 @@ export function CategoryGrid({ categories, lang }: CategoryGridProps) {
           key={id}
           name={catalogCategoryName(context, name)}
           count={count}
-          cover={<CatalogCover url={coverUrl} />}
+          cover={<ScopedCover coverUrl={coverUrl} />}
           onTap={() => void openBrowse(context, { title: name, lang, category: id })}
           testId={`category-${id}`}
         />

@@ -1,10 +1,10 @@
 import { openBrowse } from '../../app/routes.tsx';
+import { ScopedCover } from '../../app/scoped_cover.tsx';
 import type { DiscoverCollection } from '../../data/catalog/catalogue_models.ts';
 import { englishBookCount } from '../../ui/books/book_count.ts';
 import { Tappable } from '../../ui/controls/tappable.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './cards.module.css';
-import { CatalogCover } from './catalog_cover.tsx';
 
 export interface CollectionCardProps {
   readonly collection: DiscoverCollection;
@@ -30,7 +30,7 @@ export function CollectionCard({ collection, lang, look = 'wide' }: CollectionCa
       <div className={styles.covers} aria-hidden="true">
         {covers.slice(0, 3).map((url, i) => (
           <div key={i} style={{ '--place': i }}>
-            <CatalogCover url={url} />
+            <ScopedCover coverUrl={url} />
           </div>
         ))}
       </div>

@@ -1,5 +1,6 @@
 import { CoreScope } from '../../../app/core_scope.ts';
 import { openBrowse } from '../../../app/routes.tsx';
+import { ScopedCover } from '../../../app/scoped_cover.tsx';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import type { SearchRankedBook } from '../../../data/catalog/catalogue_models.ts';
 import { RatingLine } from '../../../ui/books/rating_line.tsx';
@@ -8,7 +9,6 @@ import { Tappable } from '../../../ui/controls/tappable.tsx';
 import { AppCard } from '../../../ui/pages/app_card.tsx';
 import { useNotifier } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
-import { CatalogCover } from '../catalog_cover.tsx';
 import { Rank } from '../ranking_card.tsx';
 import styles from './idle_body.module.css';
 import type { SearchState } from './search_state.ts';
@@ -113,7 +113,7 @@ function SearchRankedRow({ ranked, onTap }: { readonly ranked: SearchRankedBook;
     <Tappable className={styles.ranked} testId={`search-hot-${rank}`} onTap={onTap}>
       <Rank rank={rank} />
       <div className={styles.cover} aria-hidden="true">
-        <CatalogCover url={book.coverUrl} />
+        <ScopedCover title={book.originalTitle} coverUrl={book.coverUrl} />
       </div>
       <div className={styles.texts}>
         <h3>{book.displayTitle}</h3>

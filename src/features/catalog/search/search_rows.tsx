@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { ScopedCover } from '../../../app/scoped_cover.tsx';
 import { cssColor } from '../../../common/color.ts';
 import type { DiscoverAuthor } from '../../../data/catalog/catalogue_models.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
@@ -6,7 +7,6 @@ import { Icon } from '../../../ui/controls/icons.tsx';
 import { Tappable } from '../../../ui/controls/tappable.tsx';
 import { AppPalette } from '../../../ui/palette.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
-import { CatalogCover } from '../catalog_cover.tsx';
 import { splitAtQuery } from './search_match.ts';
 import type { SearchSuggestItem } from './search_replies.ts';
 import styles from './search_rows.module.css';
@@ -100,7 +100,7 @@ function HighlightText({ text, query }: { readonly text: string; readonly query:
 function SmallCover({ url }: { readonly url: string }) {
   return (
     <div className={styles.cover} aria-hidden="true">
-      <CatalogCover url={url} />
+      <ScopedCover coverUrl={url} />
     </div>
   );
 }
