@@ -94,13 +94,17 @@ export const credits: readonly Credit[] = [
   },
   {
     name: 'CanvasKit',
-    description: [
-      '书页的排版与绘制：Skia，内含 FreeType、HarfBuzz 与 ICU',
-      'Lays out and draws the pages: Skia, with FreeType, HarfBuzz and ICU',
-    ],
+    description: ['书页的排版与绘制：Skia', 'Lays out and draws the pages: Skia'],
     license: 'BSD 3-Clause',
     address: 'https://skia.org',
     text: 'canvaskit-wasm',
+  },
+  {
+    name: 'FreeType, HarfBuzz, ICU',
+    description: ['CanvasKit 内含的字体、文字与图片库', 'The font, text and picture libraries inside CanvasKit'],
+    license: 'FTL, MIT, BSD, zlib',
+    address: 'https://freetype.org',
+    text: 'canvasKitParts',
   },
   {
     name: 'SQLite',

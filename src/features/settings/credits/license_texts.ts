@@ -1,5 +1,6 @@
 import dictionary from '../../../../assets/dict/LICENSE.txt?raw';
 import fonts from '../../../../assets/fonts/LICENSE.txt?raw';
+import canvasKitParts from './canvaskit_parts.txt?raw';
 import saxes from './saxes_license.txt?raw';
 
 // Fixed when the app is built; a test sees that no package of the app is missing.
@@ -14,6 +15,8 @@ export const licenseTexts: Readonly<Record<string, string>> = {
   fonts,
   // Its package names the licence, but holds no text.
   saxes,
+  // The package of CanvasKit holds Skia's text alone.
+  canvasKitParts,
   ...Object.fromEntries(
     Object.entries(ofPackages).map(([path, text]) => [/.*node_modules\/(.+)\/LICENSE/.exec(path)![1], text]),
   ),
