@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppFrame } from '../../src/app/app_frame.tsx';
 import { ReaderEngine } from '../../src/engine/reader/reader_engine.ts';
+import { pageCanvas } from '../../src/engine/reader/views/page_canvas.ts';
+import type { PageScreen } from '../../src/engine/reader/views/page_screen.ts';
 import { ReaderView } from '../../src/engine/reader/views/reader_view.tsx';
 import { ReaderSettings } from '../../src/engine/settings/reader_settings.ts';
 import { PlatformTextSegmenter } from '../../src/engine/text/platform_text_segmenter.ts';
@@ -19,6 +21,7 @@ declare global {
       /** What the view has asked of the screen around it. */
       readonly log: string[];
       readonly memory: () => number;
+      readonly canvas: Pick<PageScreen, 'rasterise'>;
     };
   }
 }
@@ -27,7 +30,7 @@ declare global {
 const options = Object.fromEntries(new URLSearchParams(location.search));
 const engine = new ReaderEngine(new PlatformTextSegmenter(new RuleTextSegmenter()));
 const log: string[] = [];
-window.reader = { engine, log, memory: skiaMemory };
+window.reader = { engine, log, memory: skiaMemory, canvas: pageCanvas() };
 engine.applySettings(ReaderSettings.fromJson({ version: 2, ...options }));
 engine.events.listen((event) => {
   if (event.kind === 'uiToggle') {

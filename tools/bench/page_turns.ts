@@ -13,6 +13,7 @@ await measureInBrowser(port, async (browser, origin) => {
   const body = Buffer.from(corpusBook('books/war-and-peace.epub'));
   await page.route('**/book.epub', (route) => route.fulfill({ body }));
   await page.goto(`${origin}/e2e/pages/reader.html`);
+  const bitmaps = await watchBitmaps(page);
   await page.locator('[data-testid=reader][data-ready=true]').waitFor();
   await page.evaluate(() => window.reader.engine.goToSection(20));
   await page.waitForTimeout(3000);
@@ -31,8 +32,30 @@ await measureInBrowser(port, async (browser, origin) => {
   const at = (share: number) => times[Math.floor(share * (times.length - 1))]!;
   report(`script time in a frame of a curl, ${slowdown} times slowed: median of ${times.length}`, at(0.5), 4);
   report('the same, 95 % under', at(0.95), 6);
+
+  const { made, most } = await bitmaps.jsonValue();
+  if (made === 0) throw new Error('No page became a bitmap.');
+  report(`page bitmaps alive at most, of ${made} made`, most, 5, 'at once');
 });
 process.exit();
+
+/** Counts right after each new one, before an old one has made room for it. */
+function watchBitmaps(page: Page) {
+  return page.evaluateHandle(() => {
+    const { canvas } = window.reader;
+    const rasterise = canvas.rasterise.bind(canvas);
+    const seen = { made: 0, most: 0 };
+    let alive: ReturnType<typeof rasterise>[] = [];
+    canvas.rasterise = (...given) => {
+      const image = rasterise(...given);
+      alive = [...alive, image].filter(({ handle }) => !handle.isDeleted());
+      seen.made++;
+      seen.most = Math.max(seen.most, alive.length);
+      return image;
+    };
+    return seen;
+  });
+}
 
 /** In quick succession, so that each turn cuts the one before short. */
 function memoryAfterTurns(page: Page, turns: number): Promise<number> {
