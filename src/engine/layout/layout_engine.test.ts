@@ -62,6 +62,14 @@ test('the page that the reader waits for is there at once, without a promise bet
   engine.invalidateAll();
 });
 
+test('the rest of a section waits for the frame that shows the wanted page', () => {
+  void engine.ensureLaidOut(0, text, specOf(18), 'urgent', { until });
+  expect(engine.layoutOf(0)?.pages.length).toBe(1);
+  runFrames();
+  expect(engine.layoutOf(0)?.complete).toBe(true);
+  engine.invalidateAll();
+});
+
 test('a section that was to be ready some time is laid out at once when the reader goes there', () => {
   void engine.ensureLaidOut(0, text, specOf(18), 'normal');
   expect(engine.layoutOf(0)?.complete).toBe(false);

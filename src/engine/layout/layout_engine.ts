@@ -1,7 +1,7 @@
 import type { SectionModel } from '../worker/section_model.ts';
 import type { FontRegistry } from './font_registry.ts';
 import type { ImageStore } from './image_store.ts';
-import type { LayoutPriority, LayoutScheduler, LayoutTaskHandle } from './layout_scheduler.ts';
+import { type LayoutPriority, type LayoutScheduler, type LayoutTaskHandle, letFrameIn } from './layout_scheduler.ts';
 import type { LayoutSpec } from './layout_spec.ts';
 import { type Anchor, pageIndexOfIn } from './page_layout.ts';
 import type { PaintSpec } from './paint_spec.ts';
@@ -171,14 +171,14 @@ export class LayoutEngine {
     );
   }
 
-  private *_steps(pending: Pending, model: SectionModel, resources: SectionResources): Generator<void, void> {
+  private *_steps(pending: Pending, model: SectionModel, resources: SectionResources): Generator<unknown, void> {
     const onTheWay = () =>
       pending.waiters.some(({ until, isUrgent }) => isUrgent && isFar(pending.layout, model, until));
-    for (const step of pending.layout.steps(model, resources, () => this.paintSpec, onTheWay)) {
+    for (const _ of pending.layout.steps(model, resources, () => this.paintSpec, onTheWay)) {
       const reached = pending.waiters.filter((waiter) => isReached(pending.layout, waiter.until));
       if (reached.length > 0) pending.waiters = pending.waiters.filter((waiter) => !reached.includes(waiter));
       for (const waiter of reached) waiter.resolve(pending.layout);
-      yield step;
+      yield reached.some(({ isUrgent }) => isUrgent) ? letFrameIn : undefined;
     }
   }
 

@@ -10,8 +10,10 @@ const turningBudget = 2;
 /** So long the page that the reader waits for may hold up everything else: once, or while nothing else shows. */
 const urgentBudget = 50;
 
+export const letFrameIn = Symbol('letFrameIn');
+
 export interface LayoutTask {
-  /** Does one piece of work at each advance. */
+  /** Does one piece of work at each advance. Yields `letFrameIn` when it has made what the next frame is to show. */
   readonly steps: Iterator<unknown>;
   /** Runs at the end, after a failure too, but not when the task was cancelled. */
   readonly onDone: () => void;
@@ -45,13 +47,17 @@ class QueuedTask implements LayoutTaskHandle {
     this._cancelled = true;
   }
 
-  step(): void {
-    if (this.isOver) return;
+  /** What the step yielded. */
+  step(): unknown {
+    if (this.isOver) return undefined;
     try {
-      this._done = this._task.steps.next().done === true;
+      const { done, value } = this._task.steps.next();
+      this._done = done === true;
+      return value;
     } catch (error) {
       this._done = true;
       this._task.onError(error);
+      return undefined;
     }
   }
 
@@ -146,11 +152,11 @@ export class LayoutScheduler {
     this._requestFrame();
   }
 
-  /** Steps the task until it is over, or until the deadline: then false. */
+  /** Steps the task until it is over; false when the deadline or a frame comes first. */
   private _run(task: QueuedTask, deadline: number): boolean {
     while (!task.isOver) {
-      task.step();
-      if (!task.isOver && this._now() >= deadline) return false;
+      const yielded = task.step();
+      if (!task.isOver && (yielded === letFrameIn || this._now() >= deadline)) return false;
     }
     return true;
   }
