@@ -114,8 +114,8 @@ async function measureScreens(full: BrowserContext, bare: BrowserContext): Promi
       clock.add('first words', await tapUntil(page, '[role="tab"]:last-child', word));
       return waitUntil(page, '[role="tabpanel"] [aria-busy="false"]');
     });
-    await measure('order', (page) => choose(page, 'vocab-sort-filter', 'vocab-sort-frequency'));
-    await measure('language', (page) => choose(page, 'vocab-lang-filter', 'vocab-lang-en'));
+    clock.add('order', await choose(app.page, 'vocab-sort-filter', 'vocab-sort-frequency'));
+    clock.add('language', await choose(app.page, 'vocab-lang-filter', 'vocab-lang-en'));
     const before = await app.busy();
     await scrollWords(app.page);
     work.add('scroll', ((await app.busy()) - before) / scrolledFrames);
@@ -128,8 +128,8 @@ async function measureScreens(full: BrowserContext, bare: BrowserContext): Promi
   print('tap on the learning tab to its first numbers', 'learning', bars.figures);
   report('tap on the lookups to their first rows', clock.quick('first words'), bars.figures);
   print('the same until all 20,000 words are there', 'words', bars.allWords);
-  print('another order of them', 'order', bars.answer);
-  print('those of one language', 'language', bars.answer);
+  report('another order of them', clock.quick('order'), bars.answer);
+  report('those of one language', clock.quick('language'), bars.answer);
   report("a frame of a quick scroll through them: work of the page's thread", work.quick('scroll'), bars.frame);
 }
 
@@ -191,7 +191,9 @@ async function choose(page: Page, filter: string, option: string): Promise<numbe
   await settle(page);
   // The rows of another order or language are new ones.
   await page.locator(word).evaluateAll((rows) => rows.forEach((row) => row.setAttribute('data-earlier', '')));
-  return tapUntil(page, `[data-testid="${option}"]`, `${word}:not([data-earlier])`);
+  const time = await tapUntil(page, `[data-testid="${option}"]`, `${word}:not([data-earlier])`);
+  await settle(page);
+  return time;
 }
 
 function tapUntil(page: Page, target: string, shown: string): Promise<number> {

@@ -6,7 +6,7 @@ import type { Preferences } from '../../platform/preferences.ts';
 import type { LibraryBook } from '../library/library_book.ts';
 import { isImportedBook } from '../records/book_key.ts';
 import type { SessionManager } from '../session/session_manager.ts';
-import { readingDaysByBook, readingTotalsByBook } from './reading_time.ts';
+import { readingMonthByBook, readingTotalsByBook } from './reading_time.ts';
 
 const pageSize = 50;
 const mostPages = 40;
@@ -44,7 +44,7 @@ export class ReadingStats {
     const scope = session.localScope;
     const month = dayKey(new Date()).slice(0, 7);
     const totals = [...(await this.bookTotals()).values()];
-    const days = this._books(scope.userId, readingDaysByBook).flatMap(([, seconds]) => [...seconds]);
+    const inMonth = this._books(scope.userId, (preferences, owner) => readingMonthByBook(preferences, owner, month));
     const rows = localOnly ? [] : await readAllProgress(progressList).catch(() => []);
     scope.check(session);
     const { finished, reading } = classifyReadingBooks(
@@ -55,7 +55,7 @@ export class ReadingStats {
       readingBooks: reading.size,
       finishedBooks: finished.size,
       totalSeconds: sum(totals),
-      monthSeconds: sum(days.filter(([day]) => day.startsWith(month)).map(([, seconds]) => seconds)),
+      monthSeconds: sum(inMonth.map(([, seconds]) => seconds)),
     };
   }
 

@@ -32,6 +32,20 @@ export function readingTotalsByBook(preferences: Preferences, owner: string): re
   return readBooks(preferences, totalPrefix(owner), (key) => preferences.getNumber(key) ?? 0);
 }
 
+/** The same books, each with its seconds in a month such as "2026-03". */
+export function readingMonthByBook(
+  preferences: Preferences,
+  owner: string,
+  month: string,
+): readonly (readonly [string, number])[] {
+  return readBooks(preferences, dailyPrefix(owner), (key) => {
+    const text = preferences.getString(key);
+    // Of a thousand books, a few were read in that month: the others needn't be decoded.
+    const days = text?.includes(month) ? [...decodeDaily(text)] : [];
+    return sum(days.filter(([day]) => day.startsWith(month)).map(([, seconds]) => seconds));
+  });
+}
+
 /** The days from an older form, which held all books in one text and is only read. */
 export function olderReadingDays(
   preferences: Preferences,
@@ -52,10 +66,11 @@ function readBooks<T>(
 }
 
 function readDays(value: unknown): SecondsByDay {
-  const entries = Object.entries(asObject(value) ?? {});
-  return new Map(
-    entries.flatMap(([day, seconds]) => (typeof seconds === 'number' ? [[day, asWholeNumber(seconds)]] : [])),
-  );
+  const days = new Map<string, number>();
+  for (const [day, seconds] of Object.entries(asObject(value) ?? {})) {
+    if (typeof seconds === 'number') days.set(day, asWholeNumber(seconds));
+  }
+  return days;
 }
 
 /** The seconds that one device has read in a book on one day. */
