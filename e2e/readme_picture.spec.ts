@@ -6,25 +6,30 @@ import { importAndRead, leaveBook, openFromShelf } from './reading_screen.ts';
 import { expect, openSettings, startApp, test } from './testing.ts';
 
 const novels = [
-  ['La Regenta', 'Leopoldo Alas', 'es', 'chapters/es-la-regenta.txt'],
+  ['The Woman in White', 'Wilkie Collins', 'en', 'chapters/en-the-woman-in-white.txt'],
   ['Les Trois Mousquetaires', 'Alexandre Dumas', 'fr', 'books/trois-mousquetaires.fr.txt'],
+  ['La Regenta', 'Leopoldo Alas', 'es', 'chapters/es-la-regenta.txt'],
   ['Don Quijote', 'Cervantes', 'es', 'books/don-quijote.es.txt'],
   ['Effi Briest', 'Theodor Fontane', 'de', 'chapters/de-effi-briest.txt'],
   ['Madame Bovary', 'Gustave Flaubert', 'fr', 'chapters/fr-madame-bovary.txt'],
-  ['The Woman in White', 'Wilkie Collins', 'en', 'chapters/en-the-woman-in-white.txt'],
   ['Persuasion', 'Jane Austen', 'en', 'chapters/en-persuasion.txt'],
 ] as const;
 
 /** Day by day: the book, the pages read in it, and the words looked up. */
 const diary = [
-  ['Madame Bovary', 3, 3],
-  ['Madame Bovary', 5, 4],
-  ['The Woman in White', 4, 3],
-  ['The Woman in White', 7, 3],
-  ['War and Peace', 6, 2],
-  ['Persuasion', 8, 2],
-  ['War and Peace', 9, 1],
-  ['Persuasion', 7, 1],
+  ['La Regenta', 2, 2],
+  ['La Regenta', 3, 3],
+  ['Don Quijote', 3, 3],
+  ['Don Quijote', 4, 2],
+  ['Effi Briest', 3, 3],
+  ['Effi Briest', 4, 2],
+  ['Effi Briest', 3, 2],
+  ['Madame Bovary', 5, 2],
+  ['Madame Bovary', 4, 1],
+  ['Persuasion', 4, 2],
+  ['Madame Bovary', 6, 1],
+  ['Persuasion', 5, 1],
+  ['Persuasion', 6, 1],
 ] as const;
 const day = 86_400_000;
 
@@ -89,7 +94,8 @@ test('the picture in the README', async ({ page }, { config }) => {
   await expect(page.getByTestId('settings-aiRefine')).not.toBeChecked();
   await page.reload();
   await openFromShelf(page, 'Persuasion');
-  await tapWord(page, 230);
+  await settle(page);
+  await page.touchscreen.tap(220, 127);
   await expect(page.getByTestId('local-dict-translation')).toBeVisible();
   await take();
   await page.keyboard.press('Escape');
