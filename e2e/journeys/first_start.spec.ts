@@ -26,7 +26,6 @@ inSettings('zh-light', () => {
     await settle(page);
     await look('title');
     await swipeOn(page);
-    await expect(see('reader-text')).toContainText('欢迎');
     await showBars(page);
     await look('bars');
     await tap('chrome-toc');

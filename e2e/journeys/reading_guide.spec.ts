@@ -10,6 +10,8 @@ inSettings('en-light', () => {
   }) => {
     const { page, see, tap, look, tr } = traveller;
     const works = see(/^guide-item-/);
+    const { width, height } = page.viewportSize()!;
+    const batch = width < height ? 6 : 12;
     const findAlice = async () => {
       await works.filter({ hasText: alice }).tap();
       await expect(see('guide-intro-text')).toContainText(tr('兔', 'white rabbit'));
@@ -20,19 +22,18 @@ inSettings('en-light', () => {
 
     await startApp(page);
     await tap('tab-guide');
-    await expect(works).toHaveCount(6);
+    await expect(works).toHaveCount(batch);
     await look('guide');
     await tap('guide-home-level', 'guide-home-level-option-1');
     await look('levels');
     await tap('guide-level-confirm');
-    await expect(works.filter({ hasText: 'L1' })).toHaveCount(6);
+    await expect(works.filter({ hasText: 'L1' })).toHaveCount(batch);
     await findAlice();
     await tap('source-standard-ebooks');
     await look('sites');
     expect(await siteOpenedBy(page, see('resource-search'))).toBe(search);
 
     await page.route('**/api/**', (route) => route.abort());
-    const { width, height } = page.viewportSize()!;
     await page.setViewportSize({ width: height, height: width });
     await page.reload();
     await tap('tab-guide');
