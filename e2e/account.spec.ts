@@ -10,9 +10,9 @@ import {
   pasteCode,
   signInElsewhere,
   spaced,
-} from './accounts.ts';
-import { expect, startApp, test } from './testing.ts';
-import { showKeyboard } from './touch.ts';
+} from './testing/accounts.ts';
+import { expect, startApp, test } from './testing/testing.ts';
+import { showKeyboard } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });
 

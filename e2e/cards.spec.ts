@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test';
 import { epubWith } from '../src/data/import/testing/test_archives.ts';
-import { signUp } from './accounts.ts';
-import { importAndRead, tapToCard } from './reading_screen.ts';
-import { expect, startApp, test } from './testing.ts';
-import { Finger } from './touch.ts';
+import { signUp } from './testing/accounts.ts';
+import { importAndRead, tapToCard } from './testing/reading_screen.ts';
+import { expect, startApp, test } from './testing/testing.ts';
+import { Finger } from './testing/touch.ts';
 
 const translate = '**/api/app/v1/translate';
 /** On a word of the book below, low enough for the card to open above it. */

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
-import { leaveBook, startReading } from './reading_screen.ts';
-import { expect, startApp, test } from './testing.ts';
-import { Finger } from './touch.ts';
+import { leaveBook, startReading } from './testing/reading_screen.ts';
+import { expect, startApp, test } from './testing/testing.ts';
+import { Finger } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });
 

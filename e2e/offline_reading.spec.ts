@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { corpusBook, corpus } from '../tools/corpus.ts';
-import { expect, test } from './testing.ts';
-import { Finger } from './touch.ts';
+import { expect, test } from './testing/testing.ts';
+import { Finger } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });
 

@@ -1,7 +1,7 @@
 import { testBook } from '../src/engine/worker/testing/test_book.ts';
-import { chapterAtRest, openBook, takeLog } from './reader_page.ts';
-import { expect, test } from './testing.ts';
-import { Finger } from './touch.ts';
+import { chapterAtRest, openBook, takeLog } from './testing/reader_page.ts';
+import { expect, test } from './testing/testing.ts';
+import { Finger } from './testing/touch.ts';
 
 /** One page a chapter. */
 const chapters = Array.from({ length: 8 }, (_, i) => `<p>Chapter ${i}</p>`);

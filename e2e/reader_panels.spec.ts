@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
-import { leaveBook, novel, openFromShelf, showBars, startReading, tile } from './reading_screen.ts';
-import { expect, test } from './testing.ts';
-import { Finger, showKeyboard, type TouchPoint } from './touch.ts';
+import { leaveBook, novel, openFromShelf, showBars, startReading, tile } from './testing/reading_screen.ts';
+import { expect, test } from './testing/testing.ts';
+import { Finger, showKeyboard, type TouchPoint } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });
 

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test';
-import { Finger, showKeyboard } from './touch.ts';
+import { Finger, showKeyboard } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });
 

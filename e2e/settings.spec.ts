@@ -1,7 +1,7 @@
 import { pauseWord } from '../service/calls/translation.ts';
-import { startReading } from './reading_screen.ts';
-import { announceRelease, downloadUrl } from './releases.ts';
-import { expect, openSettings, startApp, test } from './testing.ts';
+import { startReading } from './testing/reading_screen.ts';
+import { announceRelease, downloadUrl } from './testing/releases.ts';
+import { expect, openSettings, startApp, test } from './testing/testing.ts';
 
 test.use({ locale: 'en-US' });
 

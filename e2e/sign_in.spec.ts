@@ -1,10 +1,10 @@
 import type { Page, Route } from '@playwright/test';
 import { localSmsCode } from '../service/attempts.ts';
 import { fetchDevices } from '../src/data/session/account_calls.ts';
-import { enterCode, newPhone, openSignIn, password, signInElsewhere } from './accounts.ts';
-import { leaveBook, startReading, tile } from './reading_screen.ts';
-import { expect, openSettings, startApp, storedTexts, test } from './testing.ts';
-import { Finger } from './touch.ts';
+import { enterCode, newPhone, openSignIn, password, signInElsewhere } from './testing/accounts.ts';
+import { leaveBook, startReading, tile } from './testing/reading_screen.ts';
+import { expect, openSettings, startApp, storedTexts, test } from './testing/testing.ts';
+import { Finger } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });
 

@@ -1,5 +1,5 @@
-import { expect, startApp, test } from '../testing.ts';
-import { Finger } from '../touch.ts';
+import { expect, startApp, test } from '../testing/testing.ts';
+import { Finger } from '../testing/touch.ts';
 import { call, startCatalog } from './catalog.ts';
 
 test('a newcomer chooses languages and levels, and finds the home again without the service', async ({

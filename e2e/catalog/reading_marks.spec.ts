@@ -1,6 +1,6 @@
-import { showBars } from '../reading_screen.ts';
-import { expect, test } from '../testing.ts';
-import { Finger } from '../touch.ts';
+import { showBars } from '../testing/reading_screen.ts';
+import { expect, test } from '../testing/testing.ts';
+import { Finger } from '../testing/touch.ts';
 import { startCatalog } from './catalog.ts';
 
 test('a catalogue book is bookmarked at the service, and shelved from its top bar', async ({

@@ -1,7 +1,7 @@
-import { enterCode, newPhone } from '../accounts.ts';
-import { leaveBook, openFromShelf, readThrough } from '../reading_screen.ts';
-import { expect, startApp } from '../testing.ts';
-import { longPress } from '../touch.ts';
+import { enterCode, newPhone } from '../testing/accounts.ts';
+import { leaveBook, openFromShelf, readThrough } from '../testing/reading_screen.ts';
+import { expect, startApp } from '../testing/testing.ts';
+import { longPress } from '../testing/touch.ts';
 import { settle } from './in_the_book.ts';
 import { inSettings, test } from './journey.ts';
 

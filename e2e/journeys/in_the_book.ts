@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { readFileSync } from 'node:fs';
-import { expect } from '../testing.ts';
-import { Finger, type TouchPoint } from '../touch.ts';
+import { expect } from '../testing/testing.ts';
+import { Finger, type TouchPoint } from '../testing/touch.ts';
 
 /** One of the local service's tales as plain text, without the facts at its head. */
 export function tale(name: string): string {

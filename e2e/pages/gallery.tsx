@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppFrame } from '../../src/app/app_frame.tsx';
-import { ImageCache } from '../../src/platform/image_cache.ts';
-import { MemoryFiles } from '../../src/platform/memory_files.ts';
 import { measureSafeArea } from '../../src/platform/safe_area.ts';
-import { StoredPreferences } from '../../src/platform/stored_preferences.ts';
+import { ImageCache } from '../../src/platform/storage/image_cache.ts';
+import { MemoryFiles } from '../../src/platform/storage/memory_files.ts';
+import { StoredPreferences } from '../../src/platform/storage/stored_preferences.ts';
 import { AppLanguageController } from '../../src/ui/app_language_controller.ts';
 import { AppLanguageHost } from '../../src/ui/app_language_scope.tsx';
 import { Pictures, PicturesContext } from '../../src/ui/books/pictures.ts';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { Files } from '../../src/platform/files.ts';
+import type { Files } from '../../src/platform/storage/files.ts';
 import { AuthorPortrait } from '../../src/ui/books/author_portrait.tsx';
 import { BookCover, type BookCoverProps } from '../../src/ui/books/book_cover.tsx';
 import { BookGridTile } from '../../src/ui/books/book_grid_tile.tsx';

@@ -1,4 +1,4 @@
-import { openDeviceStorage, storageRefused } from '../../src/platform/device_storage.ts';
+import { openDeviceStorage, storageRefused } from '../../src/platform/storage/device_storage.ts';
 import { storageCases } from '../../src/platform/testing/storage_cases.ts';
 import { WindowLock } from '../../src/platform/window_lock.ts';
 

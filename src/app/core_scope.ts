@@ -10,7 +10,7 @@ import type { SessionManager } from '../data/session/session_manager.ts';
 import type { AppSettingsController } from '../data/settings/app_settings_controller.ts';
 import type { PromptStore } from '../data/settings/prompt_store.ts';
 import type { AppUpdateController } from '../data/update/app_update_controller.ts';
-import type { DeviceStorage } from '../platform/device_storage.ts';
+import type { DeviceStorage } from '../platform/storage/device_storage.ts';
 import type { Pictures } from '../ui/books/pictures.ts';
 import type { ViewContext } from '../ui/view_context.ts';
 import type { AppEdition } from './edition.ts';

@@ -1,4 +1,4 @@
-import { storageRefused } from '../platform/device_storage.ts';
+import { storageRefused } from '../platform/storage/device_storage.ts';
 import { Icon } from '../ui/controls/icons.tsx';
 import { useNotifier } from '../ui/use_notifier.ts';
 import { useViewContext } from '../ui/view_context.ts';

@@ -2,7 +2,7 @@ import { ChangeNotifier } from '../common/change_notifier.ts';
 import { debugLog, describeError } from '../common/debug_log.ts';
 import type { JsonObject } from '../common/json_values.ts';
 import { asInt, asObject, decodeJson, textForm } from '../common/json_values.ts';
-import type { Preferences } from '../platform/preferences.ts';
+import type { Preferences } from '../platform/storage/preferences.ts';
 
 const key = 'vuna.learning.v1';
 

@@ -8,7 +8,7 @@ import { ResourceAuthorizationException } from '../data/api/api_exception.ts';
 import type { DownloadProgress } from '../data/catalog/catalog_repository.ts';
 import type { SessionManager } from '../data/session/session_manager.ts';
 import type { SessionScope } from '../data/session/session_scope.ts';
-import type { Files } from '../platform/files.ts';
+import type { Files } from '../platform/storage/files.ts';
 import type { DictPackInfo, InstalledPack } from './dict_pack_info.ts';
 import { DictPackSnapshot, readDictPackInfo } from './dict_pack_info.ts';
 import type { DictRouter } from './dict_router.ts';

@@ -1,7 +1,7 @@
 import { dictPackLanguages } from '../common/book_language.ts';
 import { Emitter } from '../common/emitter.ts';
 import { FormatError } from '../common/errors.ts';
-import type { Files } from '../platform/files.ts';
+import type { Files } from '../platform/storage/files.ts';
 import type { BuiltInDictionary } from './built_in_dictionary.ts';
 import { builtInDictionary } from './built_in_dictionary.ts';
 import type { DictService } from './dict_service.ts';

@@ -1,7 +1,7 @@
 import { type ReactNode } from 'react';
 import { AppFrame } from '../app/app_frame.tsx';
 import type { PrivacyConsentController } from '../data/settings/privacy_consent_controller.ts';
-import { storageRefused } from '../platform/device_storage.ts';
+import { storageRefused } from '../platform/storage/device_storage.ts';
 import { useNotifier } from '../ui/use_notifier.ts';
 import { PrivacyCard } from './privacy_card.tsx';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { StoredPreferences } from '../platform/stored_preferences.ts';
+import { StoredPreferences } from '../platform/storage/stored_preferences.ts';
 import { AppLanguageController, systemLanguage } from './app_language_controller.ts';
 
 test.each([

@@ -1,6 +1,6 @@
 import { type AppLanguage, appLanguageLocales, type LanguageContext } from '../common/app_language.ts';
 import { ChangeNotifier } from '../common/change_notifier.ts';
-import type { Preferences } from '../platform/preferences.ts';
+import type { Preferences } from '../platform/storage/preferences.ts';
 
 const preferenceKey = 'vuna.interface_language.v1';
 

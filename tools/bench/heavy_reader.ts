@@ -9,7 +9,7 @@ import { LocalExcerptStore } from '../../src/data/vocab/local_excerpt_store.ts';
 import { LocalVocabRepository } from '../../src/data/vocab/local_vocab_repository.ts';
 import { VocabDraft } from '../../src/data/vocab/vocab_draft.ts';
 import { WordTranslationActivityStore } from '../../src/data/vocab/word_translation_activity.ts';
-import type { PreferenceValue } from '../../src/platform/preferences.ts';
+import type { PreferenceValue } from '../../src/platform/storage/preferences.ts';
 import { seededRandom } from '../fuzz/mutate.ts';
 
 const days = 3650;

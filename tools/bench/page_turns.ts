@@ -1,6 +1,6 @@
 // What a page's thread does for page turns in Chromium, as slow as a phone: npm run bench -- page_turns
 import type { CDPSession, Page } from '@playwright/test';
-import { Finger } from '../../e2e/touch.ts';
+import { Finger } from '../../e2e/testing/touch.ts';
 import { corpusBook } from '../corpus.ts';
 import { report, slowdown } from './figures.ts';
 import { measureInBrowser } from './measure_in_browser.ts';

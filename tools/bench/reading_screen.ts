@@ -1,8 +1,15 @@
 import { join } from 'node:path';
 import type { Browser, Page } from '@playwright/test';
-import { firstScreenScript } from '../../e2e/first_screen.ts';
-import { importAndRead, leaveBook, openFromShelf, showBars, tapToCard, tile } from '../../e2e/reading_screen.ts';
-import { startApp } from '../../e2e/testing.ts';
+import { firstScreenScript } from '../../e2e/testing/first_screen.ts';
+import {
+  importAndRead,
+  leaveBook,
+  openFromShelf,
+  showBars,
+  tapToCard,
+  tile,
+} from '../../e2e/testing/reading_screen.ts';
+import { startApp } from '../../e2e/testing/testing.ts';
 import { corpus } from '../corpus.ts';
 import { medianOf, report, slowdown } from './figures.ts';
 import { measureInBrowser } from './measure_in_browser.ts';

@@ -3,7 +3,7 @@ import { SessionManager } from '../../src/data/session/session_manager.ts';
 import { LocalVocabRepository } from '../../src/data/vocab/local_vocab_repository.ts';
 import { VocabDraft } from '../../src/data/vocab/vocab_draft.ts';
 import { WordTranslationActivityStore } from '../../src/data/vocab/word_translation_activity.ts';
-import { openDeviceStorage } from '../../src/platform/device_storage.ts';
+import { openDeviceStorage } from '../../src/platform/storage/device_storage.ts';
 import type { StoredYears } from './heavy_reader.ts';
 
 /** Runs in the browser; the other side calls these functions and measures what they cost. */

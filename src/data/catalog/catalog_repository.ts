@@ -1,7 +1,7 @@
 import { StateError } from '../../common/errors.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject } from '../../common/json_values.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 import { ApiException } from '../api/api_exception.ts';
 import type { HttpClient, HttpRequest } from '../api/http_client.ts';
 import type { HttpResponse } from '../api/http_response.ts';

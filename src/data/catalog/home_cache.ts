@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, decodeJson } from '../../common/json_values.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 
 interface HomeKey {
   readonly owner: string;

@@ -2,7 +2,7 @@ import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { StateError } from '../../common/errors.ts';
 import { decodeJson } from '../../common/json_values.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
 import { RecordOwner } from '../records/record_owner.ts';
 import { encodeStoredList } from '../records/stored_list.ts';

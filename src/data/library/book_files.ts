@@ -1,4 +1,4 @@
-import type { Files } from '../../platform/files.ts';
+import type { Files } from '../../platform/storage/files.ts';
 import type { LibraryState } from './library_state.ts';
 import type { LocalShelfEntry } from './local_shelf_entry.ts';
 

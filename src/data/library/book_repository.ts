@@ -1,7 +1,7 @@
 import { clamp } from '../../common/clamp.ts';
 import { StateError } from '../../common/errors.ts';
 import { asObject } from '../../common/json_values.ts';
-import type { Files } from '../../platform/files.ts';
+import type { Files } from '../../platform/storage/files.ts';
 import { ApiException, ResourceAuthorizationException } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
 import type { HttpResponse } from '../api/http_response.ts';

@@ -1,8 +1,8 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { LocationsCache, locationsKeyStart } from '../../engine/reader/caches/locations_cache.ts';
 import { WholeBookPagesCache } from '../../engine/reader/caches/whole_book_pages_cache.ts';
-import type { Preferences } from '../../platform/preferences.ts';
-import type { Records } from '../../platform/records.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
+import type { Records } from '../../platform/storage/records.ts';
 import type { LibraryState } from './library_state.ts';
 
 /** Clears away what the reader has worked out and stored about the library's books. */

@@ -1,4 +1,4 @@
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 
 /** A value that is stored under a key of its own: immutable, so that the same object means the same text. */
 export interface StoredPart {

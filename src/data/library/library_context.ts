@@ -1,4 +1,4 @@
-import type { DeviceStorage } from '../../platform/device_storage.ts';
+import type { DeviceStorage } from '../../platform/storage/device_storage.ts';
 import { BookFiles } from './book_files.ts';
 import { BookTables } from './book_tables.ts';
 import { LibraryOwner } from './library_owner.ts';

@@ -1,9 +1,9 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
-import type { Files } from '../../platform/files.ts';
-import type { ImageCache } from '../../platform/image_cache.ts';
-import type { Preferences } from '../../platform/preferences.ts';
-import type { Records } from '../../platform/records.ts';
+import type { Files } from '../../platform/storage/files.ts';
+import type { ImageCache } from '../../platform/storage/image_cache.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
+import type { Records } from '../../platform/storage/records.ts';
 import type { BookSummary } from '../book_summary.ts';
 import type { HttpCatalogRepository } from '../catalog/catalog_repository.ts';
 import type { BookImportChoice } from '../import/prepare_book_import.ts';
@@ -12,7 +12,6 @@ import type { SessionManager } from '../session/session_manager.ts';
 import type { BookDetail } from './book_detail.ts';
 import { BookDownloads } from './book_downloads.ts';
 import type { HttpBookRepository } from './book_repository.ts';
-import { BundledUserGuide, type UserGuideAssets, userGuideId } from './bundled_user_guide.ts';
 import { ImportedBooks } from './imported_books.ts';
 import type { LibraryBook } from './library_book.ts';
 import { LibraryContext } from './library_context.ts';
@@ -24,7 +23,8 @@ import type { ShelfGroups } from './shelf_groups.ts';
 import { PositionUpload } from './sync/position_upload.ts';
 import { ServiceGroups } from './sync/service_groups.ts';
 import { ShelfSync } from './sync/shelf_sync.ts';
-import { UserGuideShelf } from './user_guide_shelf.ts';
+import { BundledUserGuide, type UserGuideAssets, userGuideId } from './user_guide/bundled_user_guide.ts';
+import { UserGuideShelf } from './user_guide/user_guide_shelf.ts';
 
 export interface LibraryServices {
   readonly files: Files;

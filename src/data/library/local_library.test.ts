@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { LocationsCache } from '../../engine/reader/caches/locations_cache.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { atEveryStep, type FaultKind } from '../../platform/testing/faults.ts';
-import { userGuideId } from './bundled_user_guide.ts';
 import type { LibraryController } from './library_controller.ts';
 import { bookToImport, copyOf, expectSoundFiles, guideOf, openLocalLibrary } from './testing/library_in_tests.ts';
+import { userGuideId } from './user_guide/bundled_user_guide.ts';
 
 // The faults of these tests fill the log.
 vi.spyOn(console, 'debug').mockImplementation(() => {});

@@ -1,6 +1,6 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { objectsOf } from '../../common/json_values.ts';
-import type { RecordChanges } from '../../platform/records.ts';
+import type { RecordChanges } from '../../platform/storage/records.ts';
 import { peekRecords, readRecord } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';

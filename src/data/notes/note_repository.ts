@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { groupBy } from '../../common/group_by.ts';
 import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts';
-import type { RecordChanges } from '../../platform/records.ts';
+import type { RecordChanges } from '../../platform/storage/records.ts';
 import { ApiException } from '../api/api_exception.ts';
 import type { HttpClient, HttpRequest } from '../api/http_client.ts';
 import { isCatalogueBook } from '../records/book_key.ts';

@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { dayKey } from '../../common/format_date.ts';
 import type { ReadingTextRange } from '../../engine/reader/context/reading_text_range.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
 import { isCatalogueBook, isImportedBook } from '../records/book_key.ts';

@@ -1,6 +1,6 @@
 import { groupBy } from '../../common/group_by.ts';
 import { recordOf } from '../../common/record_of.ts';
-import type { RecordChanges } from '../../platform/records.ts';
+import type { RecordChanges } from '../../platform/storage/records.ts';
 import { markKept } from '../records/guest_data.ts';
 import { readRecord, takeOver } from '../records/older_form.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';

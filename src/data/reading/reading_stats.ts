@@ -2,7 +2,7 @@ import { dayKey } from '../../common/format_date.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, objectsOf, textForm } from '../../common/json_values.ts';
 import { sum } from '../../common/sum.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 import type { LibraryBook } from '../library/library_book.ts';
 import { isImportedBook } from '../records/book_key.ts';
 import type { SessionManager } from '../session/session_manager.ts';

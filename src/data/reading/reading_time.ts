@@ -1,6 +1,6 @@
 import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts';
 import { sum } from '../../common/sum.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 
 /** Whole seconds by local day. */
 export type SecondsByDay = ReadonlyMap<string, number>;

@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { dayKey } from '../../common/format_date.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 import type { SecondsByDay } from './reading_time.ts';

@@ -2,7 +2,7 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import { decodeJson, requireObject } from '../../common/json_values.ts';
 import { SerialQueue } from '../../common/serial_queue.ts';
 import { sum } from '../../common/sum.ts';
-import type { Records } from '../../platform/records.ts';
+import type { Records } from '../../platform/storage/records.ts';
 import { ReadingGuideBrowsePage } from './guide_browse_page.ts';
 import { filterKey } from './guide_query.ts';
 

@@ -1,5 +1,5 @@
 import { asObject, decodeJson } from '../../common/json_values.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 
 const key = 'vuna.reading_guide.preferences.v1';
 

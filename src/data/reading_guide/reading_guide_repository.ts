@@ -1,6 +1,6 @@
 import { StateError } from '../../common/errors.ts';
 import type { JsonObject } from '../../common/json_values.ts';
-import type { Records } from '../../platform/records.ts';
+import type { Records } from '../../platform/storage/records.ts';
 import { type PublicCall, type PublicClient, RefusedPublicCall } from '../public/public_client.ts';
 import type { ReadingGuideBrowsePage } from './guide_browse_page.ts';
 import type { GuidePageCache } from './guide_page_cache.ts';

@@ -1,5 +1,5 @@
 import { asObject, decodeJson } from '../../common/json_values.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 import { olderReadingDays, readingDaysByBook } from '../reading/reading_time.ts';
 import { storePreferences } from './record_owner.ts';
 

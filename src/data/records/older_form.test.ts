@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { DeviceStorage } from '../../platform/device_storage.ts';
+import type { DeviceStorage } from '../../platform/storage/device_storage.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { atEveryStep } from '../../platform/testing/faults.ts';
 import { BrowseHistory } from '../history/browse_history.ts';

@@ -1,4 +1,4 @@
-import type { RecordChanges } from '../../platform/records.ts';
+import type { RecordChanges } from '../../platform/storage/records.ts';
 import type { RecordStorage } from './record_owner.ts';
 import { storePreferences, storeRecords } from './record_owner.ts';
 

@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { StateError } from '../../common/errors.ts';
 import { decodeJson, requireObject } from '../../common/json_values.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 import type { PublicCall, PublicClient } from '../public/public_client.ts';
 import type { ResourceSnapshot } from './resource_snapshot.ts';
 

@@ -1,4 +1,4 @@
-import type { DeviceStorage } from '../../platform/device_storage.ts';
+import type { DeviceStorage } from '../../platform/storage/device_storage.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
 import { insist } from './insist.ts';
 

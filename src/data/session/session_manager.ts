@@ -1,9 +1,9 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { asObject } from '../../common/json_values.ts';
-import type { Preferences } from '../../platform/preferences.ts';
-import type { Records } from '../../platform/records.ts';
-import type { SecureStorage } from '../../platform/secure_storage.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
+import type { Records } from '../../platform/storage/records.ts';
+import type { SecureStorage } from '../../platform/storage/secure_storage.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
 import type { HttpRequest } from '../api/http_client.ts';
 import { HttpClient } from '../api/http_client.ts';

@@ -2,7 +2,7 @@ import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { StateError } from '../../common/errors.ts';
 import { asObject, decodeJson } from '../../common/json_values.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 import { PolicyVersions } from './policy_versions.ts';
 
 const preferenceKey = 'vuna.privacy_consent.v1';

@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { asObject, decodeJson } from '../../common/json_values.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 
 const key = 'vuna.prompts.v1';
 

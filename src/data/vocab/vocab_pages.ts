@@ -1,6 +1,6 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts';
-import type { RecordChanges } from '../../platform/records.ts';
+import type { RecordChanges } from '../../platform/storage/records.ts';
 import { guestData, markKept } from '../records/guest_data.ts';
 import { takeOver, withOlder } from '../records/older_form.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';

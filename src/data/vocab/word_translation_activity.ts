@@ -5,7 +5,7 @@ import { groupBy } from '../../common/group_by.ts';
 import { parseIsoTime } from '../../common/iso_time.ts';
 import { asObject, decodeJson } from '../../common/json_values.ts';
 import { sum } from '../../common/sum.ts';
-import type { RecordChanges } from '../../platform/records.ts';
+import type { RecordChanges } from '../../platform/storage/records.ts';
 import { markKept } from '../records/guest_data.ts';
 import { takeOver } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';

@@ -1,6 +1,6 @@
 import { KeyedQueue } from '../../common/keyed_queue.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
-import { type Files, fileKey } from '../../platform/files.ts';
+import { type Files, fileKey } from '../../platform/storage/files.ts';
 import { DictionaryDamagedError } from '../dict_damage.ts';
 import type { DictEntry } from '../dict_entry.ts';
 import type { DictionaryJob, DictionaryJobs, DictionaryReply, DictionaryRequest, Opening } from './dictionary_jobs.ts';

@@ -1,7 +1,7 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { requireObject } from '../../common/json_values.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 import type { ReaderThemeColor } from './reader_options.ts';
 import { ReaderSettings, type ReaderSettingsFields } from './reader_settings.ts';
 

@@ -5,7 +5,7 @@ import { fileDigestAsync } from '../../data/import/import_worker.ts';
 import type { BookImportPreview } from '../../data/import/inspect_book_import.ts';
 import type { BookImportChoice } from '../../data/import/prepare_book_import.ts';
 import type { ShelfBook } from '../../data/library/shelf_book.ts';
-import type { Preferences } from '../../platform/preferences.ts';
+import type { Preferences } from '../../platform/storage/preferences.ts';
 
 /** Book id to the SHA-256 of the file that it came from. A text is stored as an EPUB, so only this finds it again. */
 const digestsKey = 'vuna.import.sha256.v1';

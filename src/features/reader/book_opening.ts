@@ -1,8 +1,8 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { StateError } from '../../common/errors.ts';
-import { packagedUserGuide } from '../../data/library/packaged_user_guide.ts';
-import type { Files } from '../../platform/files.ts';
+import { packagedUserGuide } from '../../data/library/user_guide/packaged_user_guide.ts';
+import type { Files } from '../../platform/storage/files.ts';
 import type { OpenReading } from './open_reading.ts';
 import { partingPlaceStored } from './place_keeper.ts';
 import type { ReadingSituation } from './reading_situation.ts';

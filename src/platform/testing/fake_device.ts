@@ -1,9 +1,9 @@
-import type { DeviceStorage } from '../device_storage.ts';
-import { MemoryFiles } from '../memory_files.ts';
-import { MemoryRecords } from '../memory_records.ts';
-import { MemorySecureStorage } from '../memory_secure_storage.ts';
-import type { PreferenceValue, Preferences } from '../preferences.ts';
-import { StoredPreferences } from '../stored_preferences.ts';
+import type { DeviceStorage } from '../storage/device_storage.ts';
+import { MemoryFiles } from '../storage/memory_files.ts';
+import { MemoryRecords } from '../storage/memory_records.ts';
+import { MemorySecureStorage } from '../storage/memory_secure_storage.ts';
+import type { PreferenceValue, Preferences } from '../storage/preferences.ts';
+import { StoredPreferences } from '../storage/stored_preferences.ts';
 import { Faults } from './faults.ts';
 
 interface StoredOnDevice {

@@ -1,4 +1,4 @@
-import type { DeviceStorage } from '../device_storage.ts';
+import type { DeviceStorage } from '../storage/device_storage.ts';
 
 /** What every device storage does, the browser's and the fake. `restart` opens it again, as the next start does. */
 export interface StorageCase {

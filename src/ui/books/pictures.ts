@@ -1,6 +1,6 @@
 import { createContext } from 'react';
-import type { Files } from '../../platform/files.ts';
-import type { ImageCache } from '../../platform/image_cache.ts';
+import type { Files } from '../../platform/storage/files.ts';
+import type { ImageCache } from '../../platform/storage/image_cache.ts';
 import { boundedCoverImage, type BoundedImage } from './bounded_cover_image.ts';
 
 /** Names a file under the documents folder. */

@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import type { LocalService } from '../../../../service/local_service.ts';
 import { BookDocument } from '../../../engine/book/book_document.ts';
-import { ImageCache } from '../../../platform/image_cache.ts';
+import { ImageCache } from '../../../platform/storage/image_cache.ts';
 import { FakeDevice } from '../../../platform/testing/fake_device.ts';
 import { Faults } from '../../../platform/testing/faults.ts';
 import { HttpCatalogRepository } from '../../catalog/catalog_repository.ts';
@@ -11,8 +11,8 @@ import { epubWith } from '../../import/testing/test_archives.ts';
 import { ServiceConnection } from '../../testing/service_connection.ts';
 import { pathsOf } from '../book_files.ts';
 import { HttpBookRepository } from '../book_repository.ts';
-import type { UserGuideAssets } from '../bundled_user_guide.ts';
 import { LibraryController } from '../library_controller.ts';
+import type { UserGuideAssets } from '../user_guide/bundled_user_guide.ts';
 
 const png = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10, 1]);
 

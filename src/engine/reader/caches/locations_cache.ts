@@ -1,5 +1,5 @@
 import { asObject } from '../../../common/json_values.ts';
-import type { Records } from '../../../platform/records.ts';
+import type { Records } from '../../../platform/storage/records.ts';
 import type { BookLocations } from '../../worker/book_jobs.ts';
 import { storedInteger } from './stored_numbers.ts';
 

@@ -1,5 +1,5 @@
 import { asObject } from '../../../common/json_values.ts';
-import type { Preferences } from '../../../platform/preferences.ts';
+import type { Preferences } from '../../../platform/storage/preferences.ts';
 import { stableHash } from './stable_hash.ts';
 import { storedInteger } from './stored_numbers.ts';
 

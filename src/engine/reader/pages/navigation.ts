@@ -4,10 +4,10 @@ import { elementOfFragment, isExternal, splitHref } from '../../dom/links.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
-import { sectionAtFraction } from '../place/book_fraction.ts';
-import type { Position } from '../place/position.ts';
 import { placeAtFraction, placeOfTarget, type ReadingPlace } from '../context/reading_place.ts';
 import type { SessionCalls } from '../context/session_calls.ts';
+import { sectionAtFraction } from '../place/book_fraction.ts';
+import type { Position } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';
 import type { WholeBookCount } from '../tables/whole_book_count.ts';
 

@@ -1,8 +1,8 @@
 import { clamp } from '../../../common/clamp.ts';
 import type { PageLayout } from '../../layout/page_layout.ts';
 import type { EngineContext } from '../context/engine_context.ts';
-import { firstPlaceOf, flowFragments, lineOfPlace, pageOfPlace } from './layout_place.ts';
 import type { ReadingPlace } from '../context/reading_place.ts';
+import { firstPlaceOf, flowFragments, lineOfPlace, pageOfPlace } from './layout_place.ts';
 import type { LaidOutSection, Sections } from './sections.ts';
 
 export interface PageAddress {

@@ -10,8 +10,8 @@ import { BookWorkerException } from '../../worker/book_errors.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
-import { pageOfPlace } from './layout_place.ts';
 import { blockOfPlace, placeOfPoint, type ReadingPlace } from '../context/reading_place.ts';
+import { pageOfPlace } from './layout_place.ts';
 
 export interface LaidOutSection {
   readonly model: SectionModel;

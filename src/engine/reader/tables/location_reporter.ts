@@ -2,9 +2,9 @@ import { locationPage } from '../../worker/book_locations.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { Location } from '../context/location.ts';
 import type { OpenBook } from '../context/open_book.ts';
+import { cfiOfPlace, fractionOfPlace } from '../context/reading_place.ts';
 import { fractionOfBook } from '../place/book_fraction.ts';
 import type { Position } from '../place/position.ts';
-import { cfiOfPlace, fractionOfPlace } from '../context/reading_place.ts';
 import type { Sections } from '../place/sections.ts';
 import type { LocationTable } from './location_table.ts';
 

@@ -2,8 +2,8 @@ import { elementOfFragment, splitHref } from '../../dom/links.ts';
 import type { WholeBookPages } from '../caches/whole_book_pages_cache.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
-import { pageOfPlace } from '../place/layout_place.ts';
 import { placeOfTarget } from '../context/reading_place.ts';
+import { pageOfPlace } from '../place/layout_place.ts';
 import type { LaidOutSection, Sections } from '../place/sections.ts';
 
 /** Finds the page of each entry of the contents. */

@@ -3,8 +3,8 @@ import { segmentAt, trimRange } from '../../text/reading_text.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
-import type { Navigation } from '../pages/navigation.ts';
 import type { ReadingPlace } from '../context/reading_place.ts';
+import type { Navigation } from '../pages/navigation.ts';
 import type { Sections } from '../place/sections.ts';
 import type { VisibleText } from './visible_text.ts';
 

@@ -2,11 +2,11 @@ import type { Offset } from '../../../common/geometry.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import { isBackSwipe, swipeBack } from './back_swipe.ts';
 import type { EndPage } from './end_page.ts';
+import { TouchCount } from './fingers/touch_count.ts';
+import { VelocityTracker } from './fingers/velocity_tracker.ts';
 import type { PageTurns } from './page_turns.ts';
 import type { HostRef } from './reader_view_host.ts';
 import type { TextTaps } from './text_taps.ts';
-import { TouchCount } from './touch_count.ts';
-import { VelocityTracker } from './velocity_tracker.ts';
 
 /** A finger that moved farther does not tap any more. */
 export const moveSlop = 10;

@@ -4,16 +4,16 @@ import type { Canvas } from '../../../skia/canvas.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import type { TurnSource } from '../turn/turn_controller.ts';
 import { isBackSwipe, swipeBack } from './back_swipe.ts';
+import { TouchCount } from './fingers/touch_count.ts';
+import { VelocityTracker } from './fingers/velocity_tracker.ts';
 import { longestTap, moveSlop, type PointerPoint } from './page_gestures.ts';
 import type { PageScreen, ScreenView } from './page_screen.ts';
 import { paintFlow } from './paint_flow.ts';
 import type { HostRef } from './reader_view_host.ts';
 import { type ScrollRoom, ScrollMotion } from './scroll_motion.ts';
 import { TextTaps } from './text_taps.ts';
-import { TouchCount } from './touch_count.ts';
 import type { KeyPress } from './use_keys.ts';
 import type { PointerListener } from './use_pointers.ts';
-import { VelocityTracker } from './velocity_tracker.ts';
 
 /** So far beyond the end of a section the next one comes. */
 const pullToNext = 48;

@@ -2,8 +2,8 @@ import type { Offset } from '../../../common/geometry.ts';
 import type { HitGranularity } from '../context/hit_message.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import type { LinkHit } from '../text/hit_tester.ts';
+import { TapCounter } from './fingers/tap_counter.ts';
 import type { HostRef } from './reader_view_host.ts';
-import { TapCounter } from './tap_counter.ts';
 import { unchanged } from './turn_place.ts';
 
 /** Share of the width on either side in which a tap turns the page. */

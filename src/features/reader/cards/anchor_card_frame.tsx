@@ -1,6 +1,6 @@
 import { type ReactNode, type TouchEvent, useEffect, useRef } from 'react';
 import type { Offset } from '../../../common/geometry.ts';
-import { VelocityTracker } from '../../../engine/reader/views/velocity_tracker.ts';
+import { VelocityTracker } from '../../../engine/reader/views/fingers/velocity_tracker.ts';
 import styles from './anchor_card_frame.module.css';
 import type { AnchorPlacement } from './card_placement.ts';
 

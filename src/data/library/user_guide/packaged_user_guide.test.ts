@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { BookDocument } from '../../engine/book/book_document.ts';
-import { ResourceResolver } from '../../engine/book/resource_resolver.ts';
+import { BookDocument } from '../../../engine/book/book_document.ts';
+import { ResourceResolver } from '../../../engine/book/resource_resolver.ts';
 
 const sources = 'assets/guide';
 

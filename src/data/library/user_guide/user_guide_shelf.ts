@@ -1,9 +1,9 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
-import { SerialQueue } from '../../common/serial_queue.ts';
-import { pathsOf } from './book_files.ts';
+import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { SerialQueue } from '../../../common/serial_queue.ts';
+import { pathsOf } from '../book_files.ts';
+import type { LibraryContext } from '../library_context.ts';
+import { LibraryOfflineException } from '../library_offline_exception.ts';
 import { type BundledUserGuide, userGuideId } from './bundled_user_guide.ts';
-import type { LibraryContext } from './library_context.ts';
-import { LibraryOfflineException } from './library_offline_exception.ts';
 
 /** Puts the user guide on the shelf once, keeps it up to date, and brings it back only when asked. */
 export class UserGuideShelf {

@@ -1,5 +1,5 @@
-import { ValueNotifier } from '../common/change_notifier.ts';
-import { debugLog, describeError } from '../common/debug_log.ts';
+import { ValueNotifier } from '../../common/change_notifier.ts';
+import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { Files } from './files.ts';
 import { MemoryFiles } from './memory_files.ts';
 import { MemoryRecords } from './memory_records.ts';

@@ -1,5 +1,5 @@
-import coverUrl from '../../../assets/books/user-guide-cover.png?url';
-import bookUrl from '../../../assets/books/user-guide.epub?url';
+import coverUrl from '../../../../assets/books/user-guide-cover.png?url';
+import bookUrl from '../../../../assets/books/user-guide.epub?url';
 import type { UserGuideAssets } from './bundled_user_guide.ts';
 
 /** The guide that is part of the app. */

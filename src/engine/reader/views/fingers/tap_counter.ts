@@ -1,4 +1,4 @@
-import type { Offset } from '../../../common/geometry.ts';
+import type { Offset } from '../../../../common/geometry.ts';
 
 const longestGroup = 3;
 

@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../common/debug_log.ts';
+import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { PreferenceValue, Preferences } from './preferences.ts';
 import { StoredPreferences } from './stored_preferences.ts';
 import type { StoredPreference, WebDatabase } from './web_database.ts';

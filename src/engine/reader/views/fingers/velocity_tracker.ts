@@ -1,4 +1,4 @@
-import type { Offset } from '../../../common/geometry.ts';
+import type { Offset } from '../../../../common/geometry.ts';
 
 /** What a finger did longer ago says nothing of how it leaves. */
 const horizon = 80;

@@ -1,5 +1,5 @@
-import { clamp } from '../common/clamp.ts';
-import { sum } from '../common/sum.ts';
+import { clamp } from '../../common/clamp.ts';
+import { sum } from '../../common/sum.ts';
 import type { RecordChanges, Records } from './records.ts';
 import type { WebDatabase } from './web_database.ts';
 

@@ -1,6 +1,6 @@
 import { gzipSync } from 'node:zlib';
 import type { Page } from '@playwright/test';
-import { sum } from '../src/common/sum.ts';
+import { sum } from '../../src/common/sum.ts';
 
 /** What a page that has just started has loaded: its JavaScript in gzipped bytes, and its WebAssembly modules. */
 export async function firstScreenScript(page: Page): Promise<{ size: number; modules: string[] }> {

@@ -1,5 +1,5 @@
 import { test as base, expect, type Locator, type Page } from '@playwright/test';
-import type { LoggedRequest } from '../service/local_service.ts';
+import type { LoggedRequest } from '../../service/local_service.ts';
 
 interface Vuna {
   /** What this test has asked of the local service so far, as "GET /legal/terms". */

@@ -1,6 +1,6 @@
-import { debugLog, describeError } from '../common/debug_log.ts';
-import { sha256Hex } from '../common/sha256.ts';
-import { sum } from '../common/sum.ts';
+import { debugLog, describeError } from '../../common/debug_log.ts';
+import { sha256Hex } from '../../common/sha256.ts';
+import { sum } from '../../common/sum.ts';
 import type { Files } from './files.ts';
 
 const folder = 'image_cache';

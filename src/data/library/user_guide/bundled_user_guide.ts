@@ -1,8 +1,8 @@
-import { StateError } from '../../common/errors.ts';
-import type { Files } from '../../platform/files.ts';
-import type { Preferences } from '../../platform/preferences.ts';
-import type { BookTables } from './book_tables.ts';
-import { LocalShelfEntry } from './local_shelf_entry.ts';
+import { StateError } from '../../../common/errors.ts';
+import type { Files } from '../../../platform/storage/files.ts';
+import type { Preferences } from '../../../platform/storage/preferences.ts';
+import type { BookTables } from '../book_tables.ts';
+import { LocalShelfEntry } from '../local_shelf_entry.ts';
 
 export const userGuideId = 'imp_vuna_user_guide';
 

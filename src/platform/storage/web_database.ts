@@ -1,7 +1,7 @@
 import type { DBSchema, IDBPDatabase, IDBPTransaction } from 'idb';
 import { openDB } from 'idb';
-import { ValueNotifier } from '../common/change_notifier.ts';
-import { StateError } from '../common/errors.ts';
+import { ValueNotifier } from '../../common/change_notifier.ts';
+import { StateError } from '../../common/errors.ts';
 import type { PreferenceValue } from './preferences.ts';
 
 /** A value, the mark of a removed one, or many that have rested for long. */

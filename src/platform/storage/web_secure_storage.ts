@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../common/debug_log.ts';
+import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { SecureStorage } from './secure_storage.ts';
 import type { WebDatabase } from './web_database.ts';
 

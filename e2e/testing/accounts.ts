@@ -1,11 +1,11 @@
 import { randomInt } from 'node:crypto';
 import type { Page } from '@playwright/test';
-import { localSmsCode } from '../service/attempts.ts';
-import { setFirstPassword } from '../src/data/session/password_calls.ts';
-import { SessionManager } from '../src/data/session/session_manager.ts';
-import { IdentityCoordinator } from '../src/data/sign_in/identity_coordinator.ts';
-import { LoginCoordinator } from '../src/data/sign_in/login_coordinator.ts';
-import { FakeDevice } from '../src/platform/testing/fake_device.ts';
+import { localSmsCode } from '../../service/attempts.ts';
+import { setFirstPassword } from '../../src/data/session/password_calls.ts';
+import { SessionManager } from '../../src/data/session/session_manager.ts';
+import { IdentityCoordinator } from '../../src/data/sign_in/identity_coordinator.ts';
+import { LoginCoordinator } from '../../src/data/sign_in/login_coordinator.ts';
+import { FakeDevice } from '../../src/platform/testing/fake_device.ts';
 import { expect, test } from './testing.ts';
 
 export const password = 'read4ever';
