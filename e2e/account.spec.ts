@@ -11,7 +11,7 @@ import {
   signInElsewhere,
   spaced,
 } from './testing/accounts.ts';
-import { expect, startApp, test } from './testing/testing.ts';
+import { expect, startApp, test } from './testing/app.ts';
 import { showKeyboard } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import { epubWith } from '../src/data/import/testing/test_archives.ts';
 import { signUp } from './testing/accounts.ts';
+import { expect, startApp, test } from './testing/app.ts';
 import { importAndRead, tapToCard } from './testing/reading_screen.ts';
-import { expect, startApp, test } from './testing/testing.ts';
 import { Finger } from './testing/touch.ts';
 
 const translate = '**/api/app/v1/translate';

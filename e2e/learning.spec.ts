@@ -3,8 +3,8 @@ import { bookOf, openStore, range } from '../src/data/reading/testing/reading_in
 import { LocalVocabRepository } from '../src/data/vocab/local_vocab_repository.ts';
 import { VocabDraft } from '../src/data/vocab/vocab_draft.ts';
 import { WordTranslationActivityStore } from '../src/data/vocab/word_translation_activity.ts';
+import { expect, startApp, test } from './testing/app.ts';
 import { leaveBook } from './testing/reading_screen.ts';
-import { expect, startApp, test } from './testing/testing.ts';
 import { Finger } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });

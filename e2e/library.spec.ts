@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { epubWith } from '../src/data/import/testing/test_archives.ts';
+import { expect, startApp, test, watchDatabase } from './testing/app.ts';
 import { chooseFile, importAndRead, leaveBook, novel, tile } from './testing/reading_screen.ts';
-import { expect, startApp, test, watchDatabase } from './testing/testing.ts';
 import { Finger } from './testing/touch.ts';
 
 test.describe('in English', () => {

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
+import { expect, startApp, test } from './testing/app.ts';
 import { leaveBook, startReading } from './testing/reading_screen.ts';
-import { expect, startApp, test } from './testing/testing.ts';
 import { Finger } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });

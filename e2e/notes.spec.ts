@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { corpus, corpusBook } from '../tools/corpus.ts';
+import { expect, startApp, test } from './testing/app.ts';
 import { importAndRead, leaveBook, openFromShelf, showBars, startReading } from './testing/reading_screen.ts';
-import { expect, startApp, test } from './testing/testing.ts';
 import { Finger, type TouchPoint } from './testing/touch.ts';
 
 test.use({ locale: 'en-US', permissions: ['clipboard-read', 'clipboard-write'] });

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { corpusBook, corpus } from '../tools/corpus.ts';
-import { expect, test } from './testing/testing.ts';
+import { expect, test } from './testing/app.ts';
 import { Finger } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });

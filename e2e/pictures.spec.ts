@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, startApp, test } from './testing/testing.ts';
+import { expect, startApp, test } from './testing/app.ts';
 
 // Pictures of the first screens for people to look at, in test-results/pictures; the test sees to what people overlook.
 const sizes = [

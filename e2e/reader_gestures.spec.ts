@@ -1,6 +1,6 @@
 import { testBook } from '../src/engine/worker/testing/test_book.ts';
+import { expect, test } from './testing/app.ts';
 import { chapterAtRest, openBook, takeLog } from './testing/reader_page.ts';
-import { expect, test } from './testing/testing.ts';
 import { Finger } from './testing/touch.ts';
 
 /** One page a chapter. */

@@ -1,8 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import { buildEpub } from '../src/data/import/build_epub.ts';
 import { changed } from '../src/data/public/testing/changed.ts';
+import { expect, siteOpenedBy, startApp, test, top } from './testing/app.ts';
 import { importAndRead, leaveBook } from './testing/reading_screen.ts';
-import { expect, siteOpenedBy, startApp, test, top } from './testing/testing.ts';
 
 const browseCalls = '**/reading-guide/browse?*';
 

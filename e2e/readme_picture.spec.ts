@@ -2,8 +2,8 @@ import type { Page } from '@playwright/test';
 import { buildEpub } from '../src/data/import/build_epub.ts';
 import { corpus, corpusBook } from '../tools/corpus.ts';
 import { settle, tapWord } from './journeys/in_the_book.ts';
+import { expect, openSettings, startApp, test } from './testing/app.ts';
 import { importAndRead, leaveBook, openFromShelf } from './testing/reading_screen.ts';
-import { expect, openSettings, startApp, test } from './testing/testing.ts';
 
 const novels = [
   ['The Woman in White', 'Wilkie Collins', 'en', 'chapters/en-the-woman-in-white.txt'],

@@ -1,4 +1,4 @@
-import { expect, startApp, storedTexts, test } from './testing/testing.ts';
+import { expect, startApp, storedTexts, test } from './testing/app.ts';
 
 const guestSignIn = 'POST /api/app/v1/auth/guest';
 

@@ -1,7 +1,7 @@
 import { pauseWord } from '../service/calls/translation.ts';
+import { expect, openSettings, startApp, test } from './testing/app.ts';
 import { startReading } from './testing/reading_screen.ts';
 import { announceRelease, downloadUrl } from './testing/releases.ts';
-import { expect, openSettings, startApp, test } from './testing/testing.ts';
 
 test.use({ locale: 'en-US' });
 

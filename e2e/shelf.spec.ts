@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import { buildEpub } from '../src/data/import/build_epub.ts';
+import { expect, startApp, test, top } from './testing/app.ts';
 import { chooseFile, importAndRead, leaveBook, novel, tile } from './testing/reading_screen.ts';
 import { fillShelf } from './testing/shelf.ts';
-import { expect, startApp, test, top } from './testing/testing.ts';
 import { Finger, longPress, showKeyboard } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });

@@ -2,8 +2,8 @@ import type { Page, Route } from '@playwright/test';
 import { localSmsCode } from '../service/attempts.ts';
 import { fetchDevices } from '../src/data/session/account_calls.ts';
 import { enterCode, newPhone, openSignIn, password, signInElsewhere } from './testing/accounts.ts';
+import { expect, openSettings, startApp, storedTexts, test } from './testing/app.ts';
 import { leaveBook, startReading, tile } from './testing/reading_screen.ts';
-import { expect, openSettings, startApp, storedTexts, test } from './testing/testing.ts';
 import { Finger } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
+import { expect, openSettings, startApp, test } from './testing/app.ts';
 import { firstScreenScript } from './testing/first_screen.ts';
-import { expect, openSettings, startApp, test } from './testing/testing.ts';
 
 test('before consent nothing goes online but a legal page that the reader opens', async ({
   page,

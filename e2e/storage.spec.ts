@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { storageCases } from '../src/platform/testing/storage_cases.ts';
-import { expect, test, watchDatabase } from './testing/testing.ts';
+import { expect, test, watchDatabase } from './testing/app.ts';
 
 async function open(page: Page): Promise<void> {
   await page.goto('/e2e/pages/storage.html');

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { signUp } from '../testing/accounts.ts';
+import { expect, test, top } from '../testing/app.ts';
 import { readThrough, showBars } from '../testing/reading_screen.ts';
-import { expect, test, top } from '../testing/testing.ts';
 import { call, startCatalog, tap } from './catalog.ts';
 
 const face = (page: Page, kind: string) => top(page).getByTestId(`detail-rate-${kind}`);

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, startApp, top } from '../testing/testing.ts';
+import { expect, startApp, top } from '../testing/app.ts';
 
 /** Starts the catalogue edition for the first time and skips its questions. */
 export async function startCatalog(page: Page): Promise<void> {

@@ -1,4 +1,4 @@
-import { expect, startApp, test } from '../testing/testing.ts';
+import { expect, startApp, test } from '../testing/app.ts';
 import { Finger } from '../testing/touch.ts';
 import { call, startCatalog } from './catalog.ts';
 

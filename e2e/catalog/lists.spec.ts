@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { expect, test, top } from '../testing/testing.ts';
+import { expect, test, top } from '../testing/app.ts';
 import { call, reply, startCatalog, tap } from './catalog.ts';
 
 const rows = (page: Page) => top(page).getByTestId(/^book-row/);

@@ -1,4 +1,4 @@
-import { expect, test } from '../testing/testing.ts';
+import { expect, test } from '../testing/app.ts';
 import { startCatalog } from './catalog.ts';
 
 test.use({ locale: 'en-US' });

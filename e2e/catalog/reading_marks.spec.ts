@@ -1,5 +1,5 @@
+import { expect, test } from '../testing/app.ts';
 import { showBars } from '../testing/reading_screen.ts';
-import { expect, test } from '../testing/testing.ts';
 import { Finger } from '../testing/touch.ts';
 import { startCatalog } from './catalog.ts';
 

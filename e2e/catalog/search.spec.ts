@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { expect, test, top } from '../testing/testing.ts';
+import { expect, test, top } from '../testing/app.ts';
 import { call, reply, startCatalog, tap } from './catalog.ts';
 
 const cover = '/api/app/v1/books/101/cover';

@@ -1,6 +1,6 @@
 import { enterCode, loseReply, newPhone, openAccount, openSignIn, pasteCode, spaced } from '../testing/accounts.ts';
+import { expect, startApp, storedTexts } from '../testing/app.ts';
 import { importAndRead, leaveBook, tile } from '../testing/reading_screen.ts';
-import { expect, startApp, storedTexts } from '../testing/testing.ts';
 import { tapWord } from './in_the_book.ts';
 import { inSettings, test } from './journey.ts';
 

@@ -1,6 +1,6 @@
 import { enterCode, newPhone } from '../testing/accounts.ts';
+import { expect, startApp } from '../testing/app.ts';
 import { leaveBook, openFromShelf, readThrough } from '../testing/reading_screen.ts';
-import { expect, startApp } from '../testing/testing.ts';
 import { longPress } from '../testing/touch.ts';
 import { settle } from './in_the_book.ts';
 import { inSettings, test } from './journey.ts';

@@ -1,5 +1,5 @@
+import { expect } from '../testing/app.ts';
 import { leaveBook, readThrough, showBars, tile } from '../testing/reading_screen.ts';
-import { expect } from '../testing/testing.ts';
 import { settle, swipeOn, tapWord } from './in_the_book.ts';
 import { inSettings, test } from './journey.ts';
 

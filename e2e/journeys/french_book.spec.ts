@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
+import { expect, startApp } from '../testing/app.ts';
 import { chooseFile, showBars } from '../testing/reading_screen.ts';
-import { expect, startApp } from '../testing/testing.ts';
 import { settle, tale, tapSentence, tapWord } from './in_the_book.ts';
 import { inSettings, test } from './journey.ts';
 

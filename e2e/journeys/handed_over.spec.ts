@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
+import { expect, startApp } from '../testing/app.ts';
 import { leaveBook, openFromShelf, showBars, tile } from '../testing/reading_screen.ts';
-import { expect, startApp } from '../testing/testing.ts';
 import { Finger } from '../testing/touch.ts';
 import { selectWord, settle, swipeOn, tale, tapWord } from './in_the_book.ts';
 import { inSettings, test } from './journey.ts';

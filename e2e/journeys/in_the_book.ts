@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { readFileSync } from 'node:fs';
-import { expect } from '../testing/testing.ts';
+import { expect } from '../testing/app.ts';
 import { Finger, type TouchPoint } from '../testing/touch.ts';
 
 /** One of the local service's tales as plain text, without the facts at its head. */

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import type { Locator, Page, PlaywrightTestOptions } from '@playwright/test';
-import { test as base, top } from '../testing/testing.ts';
+import { test as base, top } from '../testing/app.ts';
 
 interface Setting extends Pick<PlaywrightTestOptions, 'colorScheme'> {
   readonly locale: 'zh-CN' | 'en-US';

@@ -1,4 +1,4 @@
-import { expect, siteOpenedBy, startApp } from '../testing/testing.ts';
+import { expect, siteOpenedBy, startApp } from '../testing/app.ts';
 import { inSettings, test } from './journey.ts';
 
 const alice = 'Alice’s Adventures in Wonderland';

@@ -6,7 +6,7 @@ import { SessionManager } from '../../src/data/session/session_manager.ts';
 import { IdentityCoordinator } from '../../src/data/sign_in/identity_coordinator.ts';
 import { LoginCoordinator } from '../../src/data/sign_in/login_coordinator.ts';
 import { FakeDevice } from '../../src/platform/testing/fake_device.ts';
-import { expect, test } from './testing.ts';
+import { expect, test } from './app.ts';
 
 export const password = 'read4ever';
 

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect } from './testing.ts';
+import { expect } from './app.ts';
 
 /** Shows a book in the reading view alone; the settings are those of the reading preferences. */
 export async function openBook(

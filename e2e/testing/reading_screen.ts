@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, startApp } from './testing.ts';
+import { expect, startApp } from './app.ts';
 
 /** Chapters of numbered paragraphs, so that each page can be told from all others. */
 export function novel(chapters: number): string {

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
+import { expect } from './app.ts';
 import { tile } from './reading_screen.ts';
-import { expect } from './testing.ts';
 
 /**
  * Puts books named "Book 1", "Book 2", … on the shelf of a started app, the first one newest, and starts it anew.

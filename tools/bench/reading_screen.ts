@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Browser, Page } from '@playwright/test';
+import { startApp } from '../../e2e/testing/app.ts';
 import { firstScreenScript } from '../../e2e/testing/first_screen.ts';
 import {
   importAndRead,
@@ -9,7 +10,6 @@ import {
   tapToCard,
   tile,
 } from '../../e2e/testing/reading_screen.ts';
-import { startApp } from '../../e2e/testing/testing.ts';
 import { corpus } from '../corpus.ts';
 import { medianOf, report, slowdown } from './figures.ts';
 import { measureInBrowser } from './measure_in_browser.ts';

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import type { Browser, Page } from '@playwright/test';
+import { startApp } from '../../e2e/testing/app.ts';
 import { fillShelf } from '../../e2e/testing/shelf.ts';
-import { startApp } from '../../e2e/testing/testing.ts';
 import { sum } from '../../src/common/sum.ts';
 import { report } from './figures.ts';
 import { measureInBrowser } from './measure_in_browser.ts';

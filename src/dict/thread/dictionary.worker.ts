@@ -1,5 +1,5 @@
 import { describeError } from '../../common/debug_log.ts';
-import { storedFile } from '../../platform/stored_file.ts';
+import { storedFile } from '../../platform/storage/stored_file.ts';
 import type { DictionaryReply, DictionaryRequest } from './dictionary_jobs.ts';
 import { DictionaryJobs } from './dictionary_jobs.ts';
 import type { ByteSource } from './read_only_vfs.ts';

@@ -1,5 +1,5 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import { storedFile } from '../../platform/stored_file.ts';
+import { storedFile } from '../../platform/storage/stored_file.ts';
 import { BookDocument } from '../book/book_document.ts';
 import { BookOpenException } from './book_errors.ts';
 import { emptySentenceNav } from './book_jobs.ts';
