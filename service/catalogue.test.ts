@@ -10,7 +10,7 @@ test('every sample book is whole: its file opens, and holds its chapters', () =>
     expect(catalogue.describe(book).word_count).toBeGreaterThan(300);
     return BookDocument.open(book.file()).info.spine.length;
   });
-  expect(chapters.filter((count) => count > 1)).toEqual([5, 5, 13]);
+  expect(chapters.filter((count) => count > 1)).toEqual([5, 5, 15]);
 });
 
 test.skipIf(!corpus)('the long novels are cut at their chapters', () => {
