@@ -224,6 +224,7 @@ test('in scrolled text a pull bookmarks only at the top, and contents and the mo
   await page.getByTestId('chrome-more').tap();
   await page.getByTestId('more-action-bookmark').tap();
   await expect(toast(page)).toHaveText('Bookmark added');
+  await expect(page.getByTestId('more-action-book-list')).toHaveCount(0);
   await page.getByTestId('chrome-more').tap();
   await page.getByTestId('more-action-book-list').tap();
   await expect(page.getByTestId('group-dialog')).toContainText('New list');
