@@ -1,44 +1,55 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import { LocationsCache, locationsKeyStart } from '../../engine/reader/caches/locations_cache.ts';
+import { bookOfTable, pagesKeyStart } from '../../engine/reader/caches/table_keys.ts';
 import { WholeBookPagesCache } from '../../engine/reader/caches/whole_book_pages_cache.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';
 import type { Records } from '../../platform/storage/records.ts';
 import type { LibraryState } from './library_state.ts';
 
-/** Clears away what the reader has worked out and stored about the library's books. */
+/** Clears away what the reader has worked out and stored about the library's books: locations and page counts. */
 export class BookTables {
-  private readonly _locations: LocationsCache;
-
   constructor(
-    records: Records,
+    private readonly _records: Records,
     private readonly _preferences: Preferences,
-  ) {
-    this._locations = new LocationsCache(records);
-  }
+  ) {}
 
   /** For a book that gets another text: places and page counts of the old one would lead astray. */
-  async forget(id: string): Promise<void> {
-    WholeBookPagesCache.clearMemory();
-    await this._locations.remove(id);
-    await this._removePreferences(`reader_pages_${id}_`);
+  forget(id: string): Promise<void> {
+    return this._remove((book) => book === id);
   }
 
-  /** Removes the locations of books that have no file on the device. What stays goes with the next book. */
+  /** Removes the tables of books that have no file on the device. What stays goes with the next book. */
   async dropUnlisted({ downloads, entries }: LibraryState): Promise<void> {
-    await this._locations.keepOnly([...downloads.keys(), ...entries.map(({ id }) => id)]).catch(logFailure);
+    const listed = new Set([...downloads.keys(), ...entries.map(({ id }) => id)]);
+    await this._remove((book) => !listed.has(book)).catch(logFailure);
   }
 
-  /** Earlier versions kept locations in the preferences, which are read whole at each start. */
-  async dropOutdated(): Promise<void> {
-    await this._removePreferences(locationsKeyStart).catch(logFailure);
+  /** Earlier versions kept the tables in the preferences, which are read whole at each start. */
+  async takeOverOlder(state: LibraryState): Promise<void> {
+    const keys = this._preferences.keys().filter((key) => bookOfTable(key) !== undefined);
+    if (keys.length === 0) return;
+    // Only page counts have kept their form. What doesn't arrive is worked out again.
+    const pages = keys
+      .filter((key) => key.startsWith(pagesKeyStart))
+      .map((key) => [key, this._preferences.getString(key)]);
+    await this._records.setAll(Object.fromEntries(pages)).catch(logFailure);
+    await this._preferences.setAll(removalOf(keys)).catch(logFailure);
+    await this.dropUnlisted(state);
   }
 
-  private async _removePreferences(keyStart: string): Promise<void> {
-    const keys = this._preferences.keys().filter((key) => key.startsWith(keyStart));
-    if (keys.length > 0) await this._preferences.setAll(Object.fromEntries(keys.map((key) => [key, undefined])));
+  private async _remove(goes: (book: string) => boolean): Promise<void> {
+    WholeBookPagesCache.clearMemory();
+    const keys = (await this._records.keys()).filter((key) => {
+      const book = bookOfTable(key);
+      return book !== undefined && goes(book);
+    });
+    if (keys.length > 0) await this._records.setAll(removalOf(keys));
   }
 }
 
+function removalOf(keys: readonly string[]): Record<string, undefined> {
+  return Object.fromEntries(keys.map((key) => [key, undefined]));
+}
+
 function logFailure(error: unknown): void {
-  debugLog(`Tables of books were not removed: ${describeError(error)}`);
+  debugLog(`Tables of books were not tidied: ${describeError(error)}`);
 }

@@ -66,7 +66,7 @@ export class LibraryContext {
   private async _complete(): Promise<void> {
     // Once, before anything can write a book: what is unknown then belongs to nobody.
     if (this._isWhole) await (this._swept ??= this.files.sweep(this.state));
-    await this.tables.dropOutdated();
+    await this.tables.takeOverOlder(this.state);
     await this._events.restoreGuide();
   }
 }

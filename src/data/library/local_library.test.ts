@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { LocationsCache } from '../../engine/reader/caches/locations_cache.ts';
+import { stableHash } from '../../engine/reader/caches/stable_hash.ts';
+import { WholeBookPagesCache } from '../../engine/reader/caches/whole_book_pages_cache.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
 import { atEveryStep, type FaultKind } from '../../platform/testing/faults.ts';
 import type { LibraryController } from './library_controller.ts';
@@ -99,36 +101,54 @@ test.each(['fail', 'stop'] as const)(
 );
 
 const table = { total: 1, locations: [] };
+const pages = { total: 3, prefix: [0] };
 
-test('a book takes its locations along when it goes, and none stay in the preferences', async () => {
+async function saveTables({ records }: FakeDevice, id: string): Promise<void> {
+  await new LocationsCache(records).save(id, 'v', table);
+  await new WholeBookPagesCache(records).save(id, 'small', pages);
+}
+
+function tablesOf({ records }: FakeDevice, id: string): Promise<unknown[]> {
+  return Promise.all([new LocationsCache(records).load(id, 'v'), new WholeBookPagesCache(records).load(id, 'small')]);
+}
+
+test('a book takes its locations and page counts along when it goes', async () => {
   const device = copyOf(await settled);
-  await device.preferences.set('reader_locations_old_1', '{}');
   const library = await openLocalLibrary(device);
-  expect(device.preferences.getString('reader_locations_old_1')).toBeUndefined();
-  const cache = new LocationsCache(device.records);
-  for (const { id } of library.books) await cache.save(id, 'v', table);
+  for (const { id } of library.books) await saveTables(device, id);
   for (const id of [emma(library), userGuideId]) {
     await library.removeFromShelf(id);
-    expect(await cache.load(id, 'v')).toBeUndefined();
+    expect(await tablesOf(device, id)).toEqual([undefined, undefined]);
   }
-  expect(await cache.load(library.books[0]!.id, 'v')).toEqual(table);
+  expect(await tablesOf(device, library.books[0]!.id)).toEqual([table, pages]);
   library.dispose();
+});
+
+test('tables of earlier versions leave the preferences; page counts of books that are still there stay good', async () => {
+  const device = copyOf(await settled);
+  await device.preferences.setAll({
+    reader_locations_old_1: '{}',
+    [`reader_pages_${userGuideId}_${stableHash('small')}`]: JSON.stringify(pages),
+    [`reader_pages_imp_gone_${stableHash('small')}`]: JSON.stringify(pages),
+  });
+  (await openLocalLibrary(device)).dispose();
+  expect(device.preferences.keys().filter((key) => key.startsWith('reader_'))).toEqual([]);
+  expect(await tablesOf(device, userGuideId)).toEqual([undefined, pages]);
+  expect(await tablesOf(device, 'imp_gone')).toEqual([undefined, undefined]);
 });
 
 test('the guide follows the app, keeps its place, and comes back only when asked', async () => {
   const device = new FakeDevice();
   let library = await openLocalLibrary(device);
   await library.updateProgress(userGuideId, '/6/2', 0.3);
-  await device.preferences.set(`reader_pages_${userGuideId}_1`, '{}');
-  await new LocationsCache(device.records).save(userGuideId, 'v', table);
+  await saveTables(device, userGuideId);
   library.dispose();
 
   const updated = device.restart();
   library = await openLocalLibrary(updated, { guide: guideOf('How to read better') });
   const coverUrl = 'local:books/vuna-user-guide-cover.png';
   expect(library.byId(userGuideId)).toMatchObject({ fraction: 0.3, author: 'Vuna', coverUrl });
-  expect(updated.preferences.keys().filter((key) => key.startsWith('reader_pages_'))).toEqual([]);
-  expect(await new LocationsCache(updated.records).load(userGuideId, 'v')).toBeUndefined();
+  expect(await tablesOf(updated, userGuideId)).toEqual([undefined, undefined]);
   await expectSoundFiles(library, updated);
 
   await library.removeFromShelf(userGuideId);

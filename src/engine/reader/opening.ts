@@ -58,8 +58,7 @@ export async function showFirstPage(
 ): Promise<void> {
   for (let seen; seen !== geometry.value;) {
     seen = geometry.value;
-    await goToPlace(session, place, isCurrent);
-    if (isCurrent()) await session.count.load();
+    await Promise.all([session.count.load(), goToPlace(session, place, isCurrent)]);
     if (isCurrent()) await session.window.layOutPresent();
     if (!isCurrent()) throw superseded();
   }

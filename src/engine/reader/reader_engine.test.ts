@@ -161,7 +161,7 @@ test('a chapter that cannot be read is passed over, and told of once', async () 
   delete files['1.xhtml'];
   const damaged = zipSync(files);
   const device = new FakeDevice();
-  const reader = newReader({ pagesCache: new WholeBookPagesCache(device.preferences) });
+  const reader = newReader({ pagesCache: new WholeBookPagesCache(device.records) });
   const { engine } = reader;
   await reader.open(damaged);
   expect(await engine.next()).toBe(true);
@@ -293,7 +293,7 @@ test('the newest opening wins, and tells the page before the place', async () =>
 });
 
 test('pages are numbered through the whole book once they are counted, and the count is kept', async () => {
-  const pagesCache = new WholeBookPagesCache(new FakeDevice().preferences);
+  const pagesCache = new WholeBookPagesCache(new FakeDevice().records);
   const book = testBook(
     [chapter('a', 6), { body: chapter('n', 6), linear: false }, chapter('c', 12)],
     [

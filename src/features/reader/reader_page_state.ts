@@ -98,7 +98,7 @@ export class ReaderPageState extends ChangeNotifier {
     const scope = (this.scope = AppScope.of(_context));
     const engine = (this.engine = new ReaderEngine(new PlatformTextSegmenter(new RuleTextSegmenter()), {
       locationsCache: new LocationsCache(scope.records),
-      pagesCache: new WholeBookPagesCache(scope.preferences),
+      pagesCache: new WholeBookPagesCache(scope.records),
     }));
     const toast = new VunaToast();
     duties.add(() => toast.dismiss());

@@ -18,13 +18,13 @@ test('tables are found after a restart, each under its own book and layout', asy
     ],
   };
   await new LocationsCache(device.records).save('book', 'engine-v1', locations);
-  await new WholeBookPagesCache(device.preferences).save('book', 'small', { total: 9, prefix: [0, 4] });
-  await new WholeBookPagesCache(device.preferences).save('book', 'large', { total: 20, prefix: [0, 11] });
+  await new WholeBookPagesCache(device.records).save('book', 'small', { total: 9, prefix: [0, 4] });
+  await new WholeBookPagesCache(device.records).save('book', 'large', { total: 20, prefix: [0, 11] });
   WholeBookPagesCache.clearMemory();
 
-  const { preferences, records } = device.restart();
+  const { records } = device.restart();
   const locationsCache = new LocationsCache(records);
-  const pagesCache = new WholeBookPagesCache(preferences);
+  const pagesCache = new WholeBookPagesCache(records);
   expect(await locationsCache.load('book', 'engine-v1')).toEqual(locations);
   expect(await locationsCache.load('book', 'engine-v2')).toBeUndefined();
   expect(await locationsCache.load('other', 'engine-v1')).toBeUndefined();
@@ -36,15 +36,14 @@ test('tables are found after a restart, each under its own book and layout', asy
 test('a damaged or empty table counts as absent', async () => {
   const device = new FakeDevice();
   const locationsCache = new LocationsCache(device.records);
-  const pagesCache = new WholeBookPagesCache(device.preferences);
+  const pagesCache = new WholeBookPagesCache(device.records);
   await locationsCache.save('empty', 'v', { total: 0, locations: [] });
   await pagesCache.save('empty', 'v', { total: 3, prefix: [] });
-  expect([device.preferences.keys(), await device.records.keys()]).toEqual([[], []]);
+  expect(await device.records.keys()).toEqual([]);
 
   await locationsCache.save('book', 'v', { total: 1, locations: [] });
   await pagesCache.save('book', 'v', { total: 1, prefix: [0] });
-  const [locationsKey] = await device.records.keys();
-  const [pagesKey] = device.preferences.keys();
+  const [locationsKey, pagesKey] = await device.records.keys();
   const cases: [string, unknown, unknown][] = [
     ['not json', undefined, undefined],
     ['{"total": 0, "locations": [], "prefix": [0]}', undefined, undefined],
@@ -56,8 +55,7 @@ test('a damaged or empty table counts as absent', async () => {
     ['{"total": 2, "locations": [[3, 7, "x"]], "prefix": ["x"]}', undefined, undefined],
   ];
   for (const [text, locations, pages] of cases) {
-    await device.records.setAll({ [locationsKey!]: text.replace('{', '{"version": "v", ') });
-    await device.preferences.set(pagesKey!, text);
+    await device.records.setAll({ [locationsKey!]: text.replace('{', '{"version": "v", '), [pagesKey!]: text });
     WholeBookPagesCache.clearMemory();
     expect(await locationsCache.load('book', 'v'), text).toEqual(locations);
     expect(await pagesCache.load('book', 'v'), text).toEqual(pages);
@@ -66,7 +64,7 @@ test('a damaged or empty table counts as absent', async () => {
 
 test('page counts serve this run even when they could not be stored', async () => {
   const device = new FakeDevice(new Faults('fail', 1));
-  const cache = new WholeBookPagesCache(device.preferences);
+  const cache = new WholeBookPagesCache(device.records);
   await cache.save('book', 'v', { total: 5, prefix: [0] });
   expect(await cache.load('book', 'v')).toEqual({ total: 5, prefix: [0] });
 });

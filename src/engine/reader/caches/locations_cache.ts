@@ -2,8 +2,7 @@ import { asObject } from '../../../common/json_values.ts';
 import type { Records } from '../../../platform/storage/records.ts';
 import type { BookLocations } from '../../worker/book_jobs.ts';
 import { storedInteger } from './stored_numbers.ts';
-
-export const locationsKeyStart = 'reader_locations_';
+import { locationsKeyStart } from './table_keys.ts';
 
 /** Keeps the location tables of books between openings. A failed load counts as nothing stored. */
 export interface LocationsCacheStore {
@@ -23,17 +22,6 @@ export class LocationsCache implements LocationsCacheStore {
     } catch {
       return undefined;
     }
-  }
-
-  async remove(bookKey: string): Promise<void> {
-    await this._records.setAll({ [locationsKey(bookKey)]: undefined });
-  }
-
-  /** Removes the tables of all other books. */
-  async keepOnly(bookKeys: Iterable<string>): Promise<void> {
-    const kept = new Set(Array.from(bookKeys, locationsKey));
-    const gone = (await this._records.keys()).filter((key) => key.startsWith(locationsKeyStart) && !kept.has(key));
-    if (gone.length > 0) await this._records.setAll(Object.fromEntries(gone.map((key) => [key, undefined])));
   }
 
   async save(bookKey: string, version: string, { total, locations }: BookLocations): Promise<void> {

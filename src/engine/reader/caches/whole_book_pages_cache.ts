@@ -1,7 +1,8 @@
 import { asObject } from '../../../common/json_values.ts';
-import type { Preferences } from '../../../platform/storage/preferences.ts';
+import type { Records } from '../../../platform/storage/records.ts';
 import { stableHash } from './stable_hash.ts';
 import { storedInteger } from './stored_numbers.ts';
+import { pagesKeyStart } from './table_keys.ts';
 
 /** How many pages a book has in one layout. */
 export interface WholeBookPages {
@@ -10,13 +11,13 @@ export interface WholeBookPages {
   readonly prefix: readonly number[];
 }
 
-/** Page counts of books by layout signature: in memory for this run of the app and, with preferences, beyond it. */
+/** Page counts of books by layout signature: in memory for this run of the app and, with records, beyond it. */
 export class WholeBookPagesCache {
   private static readonly _memory = new Map<string, WholeBookPages>();
 
-  constructor(private readonly _preferences?: Preferences) {}
+  constructor(private readonly _records?: Records) {}
 
-  /** For a book whose content was replaced under the same key. */
+  /** For a book that goes, or gets other content under the same key. */
   static clearMemory(): void {
     WholeBookPagesCache._memory.clear();
   }
@@ -25,7 +26,7 @@ export class WholeBookPagesCache {
     const known = WholeBookPagesCache._memory.get(`${bookKey}#${signature}`);
     if (known) return known;
     try {
-      const text = this._preferences?.getString(storageKey(bookKey, signature));
+      const text = await this._records?.get(storageKey(bookKey, signature));
       const pages = text === undefined ? undefined : pagesFromJson(asObject(JSON.parse(text)));
       if (pages) WholeBookPagesCache._memory.set(`${bookKey}#${signature}`, pages);
       return pages;
@@ -38,7 +39,7 @@ export class WholeBookPagesCache {
     if (!isUsable(pages)) return;
     WholeBookPagesCache._memory.set(`${bookKey}#${signature}`, pages);
     try {
-      await this._preferences?.set(storageKey(bookKey, signature), JSON.stringify(pages));
+      await this._records?.setAll({ [storageKey(bookKey, signature)]: JSON.stringify(pages) });
     } catch {
       // The count can be made again; it stays in memory for now.
     }
@@ -46,7 +47,7 @@ export class WholeBookPagesCache {
 }
 
 function storageKey(bookKey: string, signature: string): string {
-  return `reader_pages_${bookKey}_${stableHash(signature)}`;
+  return `${pagesKeyStart}${bookKey}_${stableHash(signature)}`;
 }
 
 function isUsable(pages: WholeBookPages): boolean {
