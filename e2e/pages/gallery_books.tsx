@@ -66,8 +66,8 @@ export function BookListsPage() {
         </>
       }
     >
-      <ContinueReadCard books={books.slice(1, 2)} todayMinutes={0} onOpen={nothing} />
-      <ContinueReadCard books={books} todayMinutes={12} onOpen={nothing} />
+      <ContinueReadCard authorOf={({ author }) => author} books={books.slice(1, 2)} todayMinutes={0} onOpen={nothing} />
+      <ContinueReadCard authorOf={({ author }) => author} books={books} todayMinutes={12} onOpen={nothing} />
       <div style={{ display: 'flex', gap: 10, padding: '0 16px 12px', overflowX: 'auto' }}>
         <div>
           <LevelPill cefr={level} onTap={nothing} testId="pill" />

@@ -48,6 +48,7 @@ const anotherFormat: [string, string] = [
 test.each<[string, string, Uint8Array<ArrayBuffer> | string, string, string]>([
   ['an empty file', 'a.epub', empty, '文件内容为空', 'The file is empty.'],
   ['no extension', 'book', epubWith(), ...anotherFormat],
+  ['an extension that every object has', 'book.constructor', 'no book', ...anotherFormat],
   ['a document', 'book.docx', epubWith(), ...anotherFormat],
   [
     'a Kindle book',

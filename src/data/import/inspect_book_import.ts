@@ -28,7 +28,7 @@ export interface BookImportPreview {
 export async function inspectBookImport({ bytes: file, fileName }: BookFile): Promise<BookImportPreview> {
   if (file.size === 0) throw new FormatError('文件内容为空');
   if (file.size > archiveLimits.fileBytes) throw new FormatError('文件超过 64 MB，请选择较小的 EPUB 或 TXT');
-  const inspect = { txt: inspectTxt, epub: inspectEpub }[extensionOf(fileName)];
+  const inspect = inspections.get(extensionOf(fileName));
   if (!inspect) throw new FormatError(unsupportedImportMessageFor(fileName));
   const bytes = await readBytes(file);
   const { title, author, lang, cover } = inspect(bytes);
@@ -49,6 +49,11 @@ interface Facts {
   readonly lang: string;
   readonly cover?: BookCoverFile | undefined;
 }
+
+const inspections = new Map([
+  ['txt', inspectTxt],
+  ['epub', inspectEpub],
+]);
 
 function inspectTxt(bytes: Uint8Array): Facts {
   // In the wide encodings, which a byte-order mark announces, zero bytes are parts of letters.

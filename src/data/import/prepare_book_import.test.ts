@@ -56,6 +56,17 @@ test.each([
   expect(await chaptersOf(content)).toEqual(chapters);
 });
 
+test.each([
+  ['no heading', `${long}\n\n`.repeat(4), ['Section 1', 'Section 2']],
+  ['words before its first heading', 'Before it all\nChapter 1\none', ['Opening', 'Chapter 1']],
+  ['headings of its own', '第一章\n一\n第2节\n二', ['第一章', '第2节']],
+])('in the English interface, a text with %s has no Chinese that its author never wrote', async (_, text, headings) => {
+  const book = BookDocument.open((await prepare(text, 'a.txt')).bytes, true);
+  expect(book.info.toc.map(({ label }) => label)).toEqual(headings);
+  const firstLines = headings.map((_, i) => book.section(i).text.leaves[0]!.text);
+  expect(firstLines).toEqual(headings);
+});
+
 test('a text that would be too much for the reader is refused', async () => {
   const escaped = `第一章\n一\n第二章\n${'"'.repeat(6 << 20)}`;
   await expect(prepare(escaped, 'a.txt')).rejects.toThrow(

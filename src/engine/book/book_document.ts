@@ -7,6 +7,7 @@ import { SectionText } from '../dom/section_text.ts';
 import { decodeText } from '../dom/text_decoding.ts';
 import { BookOpenException, BookWorkerException } from '../worker/book_errors.ts';
 import type { SectionModel } from '../worker/section_model.ts';
+import { type AddedHeading, addedHeadings } from './added_headings.ts';
 import { BookArchive } from './book_archive.ts';
 import type { BookInfo, SpineItem } from './book_info.ts';
 import { readContents } from './contents.ts';
@@ -27,8 +28,9 @@ export class BookDocument {
   private readonly _pictureFallbacks: ReadonlyMap<string, string>;
   private readonly _styles: BookStyles;
   private readonly _scrambled: ReadonlyMap<string, FontObfuscation | undefined>;
+  private readonly _reworded: ReadonlyMap<string, AddedHeading>;
 
-  private constructor(archive: BookArchive, book: PackageDocument) {
+  private constructor(archive: BookArchive, book: PackageDocument, english: boolean) {
     this._archive = archive;
     this._package = book;
     this._pictureFallbacks = pictureFallbacks(book.manifest);
@@ -44,6 +46,8 @@ export class BookDocument {
     const spine = spineOf(archive, book, this._sources);
     // A link to a file that is shown by its fallback leads there.
     const shown = new Map(this._sources.map((source) => [source.declaredPath, source.path]));
+    const toc = readContents(archive, book, spine, (path) => shown.get(path) ?? path);
+    this._reworded = english ? addedHeadings(toc) : new Map();
     this.info = {
       title: book.title,
       creator: book.creator,
@@ -51,17 +55,20 @@ export class BookDocument {
       rtl: book.rtl,
       prePaginated: book.prePaginated,
       spine,
-      toc: readContents(archive, book, spine, (path) => shown.get(path) ?? path),
+      toc: toc.map((entry) => ({ ...entry, label: this._reworded.get(entry.href)?.english ?? entry.label })),
     };
   }
 
-  /** Throws a `BookOpenException` with the reason when no section could ever be read. */
-  static open(bytes: Uint8Array): BookDocument {
+  /**
+   * Throws a `BookOpenException` with the reason when no section could ever be read. `english` is for the headings
+   * that the app itself gave to a plain text.
+   */
+  static open(bytes: Uint8Array, english = false): BookDocument {
     try {
       const archive = new BookArchive(bytes);
       const book = readPackage(archive);
       if (!book || book.spine.length === 0) throw new BookOpenException('invalid', '文件不是有效的 EPUB');
-      return new BookDocument(archive, book);
+      return new BookDocument(archive, book, english);
     } catch (error) {
       if (error instanceof BookOpenException) throw error;
       if (error instanceof ArchiveError) throw new BookOpenException('invalid', error.message);
@@ -95,7 +102,10 @@ export class BookDocument {
     if (source.kind === 'unknown' && !/^\s*</.test(text)) {
       throw new BookWorkerException('error', `section ${index} is of an unknown kind: ${entry.name}`);
     }
-    return new RDocument(parseMarkup(text));
+    const heading = this._reworded.get(source.path);
+    return new RDocument(
+      parseMarkup(heading ? text.replace(`<h2>${heading.stored}<`, `<h2>${heading.english}<`) : text),
+    );
   }
 
   /** A file's content; undefined when it is missing or larger than `maxBytes`. Scrambled fonts come back readable. */

@@ -26,12 +26,11 @@ export function superseded(): BookWorkerException {
 /** Starts the book's thread and what the page needs of it. Fails when another opening or a closing came between. */
 export async function startBook(
   file: BookFile,
-  key: string,
-  language: string,
+  { key, language, english }: Pick<OpenBook, 'key' | 'language'> & { readonly english: boolean },
   { appearance, scheduler }: EngineContext,
   isCurrent: () => boolean,
 ): Promise<OpenBook> {
-  const worker = await BookWorker.spawn(file);
+  const worker = await BookWorker.spawn(file, english);
   try {
     const info = isCurrent() ? await worker.ready : undefined;
     if (!info || !isCurrent()) throw superseded();

@@ -81,14 +81,14 @@ export class ReaderEngine {
 
   /**
    * Takes the file over and shows the first page: at `initialCfi`, else at `initialFraction`, else where the book
-   * begins. `fileName` names a book without a title.
+   * begins. `fileName` names a book without a title; `english` is the language of the interface.
    */
   async open(
     file: BookFile,
     bookKey: string,
     fileName: string,
     language: string,
-    { initialCfi = '', initialFraction = 0 }: Partial<OpeningPlace> = {},
+    { initialCfi = '', initialFraction = 0, english = false }: Partial<OpeningPlace & { english: boolean }> = {},
   ): Promise<BookInfo> {
     if (this._disposed) throw new BookWorkerException('disposed', 'reader disposed');
     this.close();
@@ -96,7 +96,12 @@ export class ReaderEngine {
     const isNewest = generations.sameOpening();
     let step = 'worker 启动失败';
     try {
-      const book = await startBook(file, bookKey, language || 'en', this._context, isNewest);
+      const book = await startBook(
+        file,
+        { key: bookKey, language: language || 'en', english },
+        this._context,
+        isNewest,
+      );
       generations.bookOpened();
       const session = new ReadingSession(this._context, book, () => this.next('autoPage'));
       book.layouts.onSectionComplete = (section) => session.sectionCompleted(section);

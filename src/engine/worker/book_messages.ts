@@ -24,7 +24,7 @@ export interface JobProgress {
 
 /** What the page asks of a book's thread, with one answer each. */
 export interface BookRequests {
-  open: { payload: BookFile; value: BookInfo };
+  open: { payload: { readonly file: BookFile; readonly english: boolean }; value: BookInfo };
   section: { payload: number; value: SentSection };
   resource: {
     payload: { readonly path: string; readonly maxBytes: number | undefined };

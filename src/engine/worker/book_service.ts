@@ -49,7 +49,7 @@ export class BookService {
       switch (message.name) {
         case 'open': {
           this._jobs.stop();
-          const book = BookDocument.open(await bytesOf(message.payload));
+          const book = BookDocument.open(await bytesOf(message.payload.file), message.payload.english);
           this._open = { book, searcher: new BookSearcher(book), sentences: undefined };
           return this._answer<'open'>(id, book.info);
         }

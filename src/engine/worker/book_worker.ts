@@ -30,11 +30,11 @@ export class BookWorker {
   }
 
   /** Takes bytes over: they can't be read here afterwards. */
-  static async spawn(file: BookFile): Promise<BookWorker> {
-    return new BookWorker(await takeBookThread(), file);
+  static async spawn(file: BookFile, english = false): Promise<BookWorker> {
+    return new BookWorker(await takeBookThread(), file, english);
   }
 
-  private constructor(thread: BookThread, file: BookFile) {
+  private constructor(thread: BookThread, file: BookFile, english: boolean) {
     this._thread = thread;
     thread.listen(
       (message) => this._receive(message),
@@ -42,7 +42,7 @@ export class BookWorker {
     );
     // Only a buffer of their own can be handed over; a larger one holds what others still need.
     const own = file instanceof Uint8Array && file.byteLength < file.buffer.byteLength ? file.slice() : file;
-    this.ready = this._request('open', own, own instanceof Uint8Array ? [own.buffer] : []);
+    this.ready = this._request('open', { file: own, english }, own instanceof Uint8Array ? [own.buffer] : []);
     this.ready.catch(() => undefined);
   }
 

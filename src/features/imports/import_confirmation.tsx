@@ -3,7 +3,7 @@ import type { LanguageContext } from '../../common/app_language.ts';
 import { bookLanguageName } from '../../common/book_language.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { BookCoverFile } from '../../data/import/epub_facts.ts';
-import { unknownAuthor } from '../../data/import/import_messages.ts';
+import { importedBookAuthorForDisplay, unknownAuthor } from '../../data/import/import_messages.ts';
 import type { BookImportPreview } from '../../data/import/inspect_book_import.ts';
 import { boundedCoverImage, type BoundedImage } from '../../ui/books/bounded_cover_image.ts';
 import { BitmapCanvas } from '../../ui/books/bounded_picture.tsx';
@@ -31,12 +31,14 @@ function ImportConfirmation({ preview }: { readonly preview: BookImportPreview }
   const context = useViewContext();
   const { tr, route } = context;
   const [title, setTitle] = useState(preview.title);
-  const [author, setAuthor] = useState(preview.author);
+  const shownAuthor = importedBookAuthorForDisplay(preview.author, context.isEnglish);
+  const [author, setAuthor] = useState(shownAuthor);
   const [lang, setLang] = useState(preview.lang);
 
   const confirm = () => {
     if (title.trim() === '') return;
-    route.close({ title: title.trim(), author: author.trim() || unknownAuthor, lang } satisfies BookDetails);
+    const chosen = author === shownAuthor ? preview.author : author.trim();
+    route.close({ title: title.trim(), author: chosen || unknownAuthor, lang } satisfies BookDetails);
   };
 
   return (

@@ -54,7 +54,11 @@ export class BookOpening extends ChangeNotifier {
       ]);
       if (!this._reading.isCurrent()) return;
       const fileName = book?.relPath.split('/').at(-1) ?? 'sample.epub';
-      await engine.open(file, bookKey, fileName, sourceLang, { initialCfi: cfi, initialFraction: fraction });
+      await engine.open(file, bookKey, fileName, sourceLang, {
+        initialCfi: cfi,
+        initialFraction: fraction,
+        english: language.isEnglish,
+      });
     } catch (error) {
       if (!this._reading.isCurrent()) return;
       const reason = describeError(error);

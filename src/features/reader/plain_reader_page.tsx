@@ -14,7 +14,9 @@ import { type BookToRead, PlainReaderState } from './plain_reader_state.ts';
 /** A book on the whole screen with nothing but a way back. */
 export function PlainReaderPage({ book }: { readonly book: BookToRead }) {
   const context = useViewContext();
-  const state = useOwned(() => new PlainReaderState(book, loadSkiaInBrowser, context.colors.brightness === 'dark'));
+  const state = useOwned(
+    () => new PlainReaderState(book, loadSkiaInBrowser, context.colors.brightness === 'dark', context.isEnglish),
+  );
   useEffect(() => {
     void state.open();
   }, [state]);

@@ -28,6 +28,7 @@ export class PlainReaderState extends ChangeNotifier {
     private readonly _book: BookToRead,
     private readonly _loadTextLibrary: () => Promise<void>,
     isDark: boolean,
+    private readonly _isEnglish: boolean,
   ) {
     super();
     this.engine = new ReaderEngine(new PlatformTextSegmenter(new RuleTextSegmenter()));
@@ -60,7 +61,7 @@ export class PlainReaderState extends ChangeNotifier {
     this._setPhase('opening');
     try {
       const [bytes] = await Promise.all([this._book.read(), this._loadTextLibrary()]);
-      await this.engine.open(bytes, key, fileName, language);
+      await this.engine.open(bytes, key, fileName, language, { english: this._isEnglish });
       this._setPhase('reading');
     } catch (error) {
       if (this.disposed) return;

@@ -6,7 +6,6 @@ import styles from './continue_read_card.module.css';
 interface StartedBook {
   readonly id: string;
   readonly originalTitle: string;
-  readonly author: string;
   readonly coverUrl: string;
   /** From 0 to 1. */
   readonly fraction: number;
@@ -17,18 +16,26 @@ export interface ContinueReadCardProps<B> extends Pick<BookCoverProps, 'resolver
   readonly books: readonly B[];
   /** Of the first book. */
   readonly todayMinutes: number;
+  /** As it stands on a cover that has to be drawn. */
+  readonly authorOf: (book: B) => string;
   readonly onOpen: (book: B) => void;
 }
 
 /** The book being read with its progress, and beside it the covers of other started ones. Runs from edge to edge. */
 export function ContinueReadCard<B extends StartedBook>(props: ContinueReadCardProps<B>) {
-  const { books, todayMinutes, resolver, headers, onOpen } = props;
+  const { books, todayMinutes, resolver, headers, authorOf, onOpen } = props;
   const { tr } = useViewContext();
   const [first, ...others] = books;
   if (!first) return null;
 
-  const cover = ({ coverUrl, originalTitle, author }: B) => (
-    <BookCover {...{ coverUrl, author, resolver, headers }} title={originalTitle} layout="fixedHeight" />
+  const cover = (book: B) => (
+    <BookCover
+      {...{ resolver, headers }}
+      coverUrl={book.coverUrl}
+      title={book.originalTitle}
+      author={authorOf(book)}
+      layout="fixedHeight"
+    />
   );
   const alone = others.length === 0;
   const percent = Math.round(first.fraction * 100);

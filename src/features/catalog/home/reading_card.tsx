@@ -1,6 +1,7 @@
 import { CoreScope } from '../../../app/core_scope.ts';
 import { openLibraryBook } from '../../../app/open_library_book.ts';
 import { chipLabelFor, discoverLevels } from '../../../data/catalog/discover_level.ts';
+import { importedBookAuthorForDisplay } from '../../../data/import/import_messages.ts';
 import { ReadingTimeTracker } from '../../../data/reading/reading_time_tracker.ts';
 import { recentReads, todayMinutesFor } from '../../../data/reading/recent_reads.ts';
 import { ContinueReadCard } from '../../../ui/books/continue_read_card.tsx';
@@ -24,6 +25,7 @@ export function ReadingCard({ lang, level }: { readonly lang: string; readonly l
         todayMinutes={todayMinutesFor(daily)}
         resolver={bookRepository.resolveUrl}
         headers={bookRepository.authHeaders}
+        authorOf={({ author }) => importedBookAuthorForDisplay(author, context.isEnglish)}
         onOpen={(book) => openLibraryBook(context, book)}
       />
     );

@@ -1,5 +1,6 @@
 import { AppScope } from '../../../app/app_scope.ts';
 import { openLibraryBook } from '../../../app/open_library_book.ts';
+import { importedBookAuthorForDisplay } from '../../../data/import/import_messages.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
 import { ReadingTimeTracker } from '../../../data/reading/reading_time_tracker.ts';
 import { todayMinutesFor } from '../../../data/reading/recent_reads.ts';
@@ -31,7 +32,12 @@ export function GuideContinueSection() {
       <div className={styles.header}>
         <SectionHeader title={context.tr('继续阅读', 'Continue reading')} />
       </div>
-      <ContinueReadCard books={books} todayMinutes={minutes} onOpen={open} />
+      <ContinueReadCard
+        books={books}
+        todayMinutes={minutes}
+        authorOf={({ author }) => importedBookAuthorForDisplay(author, context.isEnglish)}
+        onOpen={open}
+      />
     </section>
   );
 }

@@ -65,7 +65,7 @@ test('rounds are completed from library and catalogue, and a book with nothing b
     device.preferences.set(dailyPrefix(session.localScope.userId!) + key, JSON.stringify({ [today]: seconds }));
   await Promise.all([timeOf('imp_timed', 5), timeOf('imp_untouched', 0)]);
   const books = [
-    { id: 'imp_own', title: 'Own', level: 4, cefr: 'C1' },
+    { id: 'imp_own', title: 'Own', level: 4, cefr: 'C1', fraction: 0.97, finishedAt: new Date() },
     { id: 'imp_timed', title: 'Timed', lang: 'fra' },
     { id: 'srv_7', bookId: '7', title: 'Old name', fraction: 0.25 },
   ].map((fields) => new LibraryBook(fields));
@@ -82,6 +82,7 @@ test('rounds are completed from library and catalogue, and a book with nothing b
     8: expect.objectContaining({ title: '' }),
   });
   expect(meta.get('7')).toMatchObject({ coverUrl: '/7.png', progress: 0.25 });
+  expect(meta.get('imp_own')?.progress).toBe(1);
 });
 
 test("the chart's oldest day has what was read on it", async () => {

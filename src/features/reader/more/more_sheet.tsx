@@ -1,4 +1,5 @@
 import { openBookDetail, showGroupDialog } from '../../../app/routes.tsx';
+import { importedBookAuthorForDisplay } from '../../../data/import/import_messages.ts';
 import { ratingFrom } from '../../../data/library/book_detail.ts';
 import { canShare } from '../../../platform/share.ts';
 import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
@@ -53,7 +54,7 @@ function HostedMore({ opener, screen, onTranslation }: HostedMoreProps) {
     <MorePanel
       book={{
         title: reading.title,
-        author: reading.book?.author ?? '',
+        author: importedBookAuthorForDisplay(reading.book?.author ?? '', context.isEnglish),
         coverUrl: reading.book?.coverUrl ?? '',
         resolver: scope.bookRepository.resolveUrl,
         headers: scope.bookRepository.authHeaders,
