@@ -36,6 +36,11 @@ export async function prepareReader(): Promise<void> {
   await (await import('../skia/load_in_browser.ts')).loadSkiaInBrowser();
 }
 
+/** Does the slow part of the dictionary's opening, so that it answers right after a book's first page. */
+export async function prepareDictionary(scope: CoreScope): Promise<void> {
+  await (await import('./app_scope.ts')).AppScope.of({ scope }).dictRouter.prepare();
+}
+
 /** Opens a book at a position, else where its reader left it. Ends when the reading screen has been closed. */
 export async function openReader(context: ViewContext, book: ShelfBook, initialCfi?: string): Promise<void> {
   if (CoreScope.of(context).edition === 'reader' && !book.imported) return;

@@ -5,7 +5,7 @@ import url from '../../assets/dict/ecdict-lite.sqlite?url';
 export interface BuiltInDictionary {
   readonly sha256: string;
   readonly length: number;
-  load(): Promise<Blob>;
+  load(): Promise<Uint8Array<ArrayBuffer>>;
 }
 
 export const builtInDictionary: BuiltInDictionary = {
@@ -14,6 +14,6 @@ export const builtInDictionary: BuiltInDictionary = {
   async load() {
     const response = await fetch(url);
     if (!response.ok) throw new Error(`A file of the app is missing: ${url}`);
-    return response.blob();
+    return new Uint8Array(await response.arrayBuffer());
   },
 };

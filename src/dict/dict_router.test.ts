@@ -11,7 +11,7 @@ const word = (translation: string): TestRow[] => [{ word: 'word', translation }]
 
 async function builtIn(rows: readonly TestRow[], columns?: string[]): Promise<BuiltInDictionary> {
   const file = await dictionaryFile(rows, columns && { columns });
-  return { sha256: await sha256Hex(file), length: file.length, load: async () => new Blob([file]) };
+  return { sha256: await sha256Hex(file), length: file.length, load: async () => file.slice() };
 }
 
 async function meaning(router: DictRouter, lang: string): Promise<string | undefined> {
@@ -76,7 +76,7 @@ test('a new built-in dictionary takes the place of an equally long one, and of a
     expect(await meaning(new DictRouter(device.restart().files, next), 'en')).toBe('新');
   });
 
-  const broken = { ...next, load: async () => new Blob(['<!doctype html>']) };
+  const broken = { ...next, load: old.load };
   const device = new FakeDevice();
   const router = new DictRouter(device.files, broken);
   await expect(meaning(router, 'en')).rejects.toThrow();
@@ -131,7 +131,7 @@ test.each([
   const english = await builtIn(manyWords);
   const { files } = new FakeDevice();
   await meaning(new DictRouter(files, english), 'en');
-  const content = new Uint8Array(await (await english.load()).arrayBuffer());
+  const content = await english.load();
   await files.write('support', 'databases/ecdict-lite.sqlite', damage(content));
   await files.write('support', 'dict/es.sqlite', damage(await dictionaryFile(manyWords, { lang: 'es' })));
 

@@ -1,6 +1,7 @@
 import { dictPackLanguages } from '../common/book_language.ts';
 import { Emitter } from '../common/emitter.ts';
 import { FormatError } from '../common/errors.ts';
+import { sha256Hex } from '../common/sha256.ts';
 import type { Files } from '../platform/storage/files.ts';
 import type { BuiltInDictionary } from './built_in_dictionary.ts';
 import { builtInDictionary } from './built_in_dictionary.ts';
@@ -17,6 +18,7 @@ export class DictRouter {
   /** The language of a pack that proved damaged and was removed for it. */
   readonly damaged = new Emitter<string>();
   private readonly _thread: DictionaryThread;
+  private _placing: Promise<void> | undefined;
   private _english: Promise<SqliteDictService> | undefined;
 
   constructor(
@@ -26,12 +28,24 @@ export class DictRouter {
     this._thread = new DictionaryThread(_files);
   }
 
+  /** Starts the thread and puts the built-in dictionary in place: nearly all the time that a first opening takes. */
+  async prepare(): Promise<void> {
+    this._thread.prepare();
+    this._placing ??= this._thread.change(english, async () => {
+      if (!(await this._hasEnglishCopy())) await this._copyEnglish();
+    });
+    await this._placing.catch((error: unknown) => {
+      this._placing = undefined;
+      throw error;
+    });
+  }
+
   /** Takes a plain code such as "en"; undefined when there is no dictionary for it on this device. */
   async openForLanguage(lang: string): Promise<DictService | undefined> {
     if (lang === 'en') {
       this._english ??= this._openEnglish();
       return this._english.catch((error: unknown) => {
-        this._english = undefined;
+        this._english = this._placing = undefined;
         throw error;
       });
     }
@@ -66,10 +80,7 @@ export class DictRouter {
   }
 
   private async _openEnglish(): Promise<SqliteDictService> {
-    this._thread.prepare();
-    await this._thread.change(english, async () => {
-      if (!(await this._hasEnglishCopy())) await this._copyEnglish();
-    });
+    await this.prepare();
     return SqliteDictService.open(this._thread, english, async () => {
       await this._thread.change(english, () => this._copyEnglish());
       return true;
@@ -85,10 +96,9 @@ export class DictRouter {
   }
 
   private async _copyEnglish(): Promise<void> {
-    const { sha256, length } = this._builtIn;
+    const { sha256 } = this._builtIn;
     const [content] = await Promise.all([this._builtIn.load(), this._files.remove('support', englishMark)]);
-    // Its address names its version; hashing it would hold up the page's thread.
-    if (content.size !== length) throw new Error('The dictionary is not of this version.');
+    if ((await sha256Hex(content)) !== sha256) throw new Error('The dictionary is not of this version.');
     await this._files.write('support', english, content);
     // Last: a copy that broke off is made again.
     await this._files.write('support', englishMark, sha256);

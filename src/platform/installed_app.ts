@@ -18,6 +18,11 @@ export async function installApp(): Promise<void> {
   }
 }
 
+/** Ends once the app's files are on the device; never where the browser doesn't keep them. */
+export function appOnDevice(): Promise<unknown> {
+  return navigator.serviceWorker?.ready ?? new Promise(() => {});
+}
+
 /** Gets the newest version of the app ready, and tells whether loading the page anew brings another than this one. */
 export async function fetchNextVersion(): Promise<boolean> {
   const registration = await navigator.serviceWorker?.getRegistration();

@@ -3,10 +3,10 @@ import { AppFrame } from '../app/app_frame.tsx';
 import type { CoreScope } from '../app/core_scope.ts';
 import { ExternalImports } from '../app/external_imports.ts';
 import { HomeShell } from '../app/home_shell.tsx';
-import { prepareReader } from '../app/routes.tsx';
+import { prepareDictionary, prepareReader } from '../app/routes.tsx';
 import { debugLog, describeError } from '../common/debug_log.ts';
-import type { LibraryController } from '../data/library/library_controller.ts';
 import { afterNextFrame } from '../platform/frame_clock.ts';
+import { appOnDevice } from '../platform/installed_app.ts';
 import { PicturesContext } from '../ui/books/pictures.ts';
 import { useSelected } from '../ui/use_notifier.ts';
 import { ScopeContext } from '../ui/view_context.ts';
@@ -15,7 +15,7 @@ import { PolicyUpdates } from './policy_updates.tsx';
 
 /** The root view: the app over its services. */
 export function VunaApp({ scope }: { readonly scope: CoreScope }) {
-  usePreparedReader(scope.library);
+  usePreparedReader(scope);
   return (
     <ScopeContext value={scope}>
       <PicturesContext value={scope.pictures}>
@@ -30,13 +30,21 @@ export function VunaApp({ scope }: { readonly scope: CoreScope }) {
   );
 }
 
-/** Whoever is in the middle of a book has most likely come to read on. The shelf shows first. */
-function usePreparedReader(library: LibraryController): void {
-  const isRestored = useSelected(library, () => library.isRestored);
+/** The shelf shows first. */
+function usePreparedReader(scope: CoreScope): void {
+  const isRestored = useSelected(scope.library, () => scope.library.isRestored);
   useEffect(() => {
-    if (!isRestored || library.books.every(({ cfi }) => cfi === '')) return undefined;
+    if (!isRestored) return undefined;
     return afterNextFrame(() => {
-      prepareReader().catch((error: unknown) => debugLog(`The reader was not prepared: ${describeError(error)}`));
+      prepare(scope).catch((error: unknown) => debugLog(`The reader was not prepared: ${describeError(error)}`));
     });
-  }, [library, isRestored]);
+  }, [scope, isRestored]);
+}
+
+async function prepare(scope: CoreScope): Promise<void> {
+  // Whoever is in the middle of a book has most likely come to read on.
+  if (scope.library.books.some(({ cfi }) => cfi !== '')) await prepareReader();
+  // Over the network the dictionary would hold up the first book.
+  await appOnDevice();
+  await prepareDictionary(scope);
 }
