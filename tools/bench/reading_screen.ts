@@ -13,6 +13,7 @@ import {
 import { corpus } from '../corpus.ts';
 import { medianOf, report, slowdown } from './figures.ts';
 import { measureInBrowser } from './measure_in_browser.ts';
+import { dragPanel } from './panel_drag.ts';
 
 const title = 'War and Peace';
 
@@ -35,14 +36,25 @@ await measureInBrowser(
       100,
     );
     report('the same for the cards after it', await medianOf(card, 9), 100);
+
+    await page.keyboard.press('Escape');
+    await showContents(page);
+    const { work, late, redrawn } = await dragPanel(page, cdp);
+    report(`the page's thread in a frame while the contents are dragged, ${slowdown} times slowed`, work, 1000 / 60);
+    report('frames of 60 a second that come late in it', late * 100, 5, '%');
+    report('elements that are drawn anew in it', redrawn, 0, '');
   },
   { configFile: 'vite.config.ts' },
 );
 process.exit(0);
 
-async function showRunningText(page: Page): Promise<void> {
+async function showContents(page: Page): Promise<void> {
   await showBars(page);
   await page.getByTestId('chrome-toc').click();
+}
+
+async function showRunningText(page: Page): Promise<void> {
+  await showContents(page);
   await page.getByText('XII', { exact: true }).first().click();
   await page.keyboard.press('Escape');
   // The pages of the whole book are counted.
