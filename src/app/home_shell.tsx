@@ -37,7 +37,7 @@ const editionTabs: Readonly<Record<AppEdition, readonly HomeTab[]>> = {
   ],
   catalog: [
     { ...readTab, page: (active) => <DiscoverHomePage active={active} /> },
-    { name: 'tab-shelf', icon: 'shelf', label: ({ tr }) => tr('书架', 'Shelf'), page: shelf },
+    { name: 'tab-shelf', icon: 'shelf', label: ({ tr }) => tr('书架', 'Bookshelf'), page: shelf },
   ],
 };
 

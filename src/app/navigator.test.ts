@@ -38,6 +38,17 @@ test('a page opened in the tick in which a sheet closes stays, and Back then clo
   expect([browser.index, browser.left]).toEqual([0, false]);
 });
 
+test('Escape takes away a sheet, then what lies on the page, but never the page', () => {
+  let isSelecting = true;
+  open('page');
+  navigator.top.addBackHandler(() => isSelecting && !(isSelecting = false));
+  navigator.push('sheet', () => null, { over: true });
+  const escape = () => [navigator.escape(), navigator.top.name, isSelecting];
+  expect(escape()).toEqual([true, 'page', true]);
+  expect(escape()).toEqual([true, 'page', false]);
+  expect(escape()).toEqual([false, 'page', false]);
+});
+
 test('whatever is opened and closed in one tick, the history ends as deep as the stack', async () => {
   open('a');
   open('b');

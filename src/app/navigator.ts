@@ -53,12 +53,12 @@ export class StackedRoute<R = unknown> implements AppRoute<R> {
     return this.isFirst ? this._backHandlers.length > 0 : !this.closing;
   }
 
-  askBackHandlers(cause: BackCause): boolean {
-    return this._backHandlers.toReversed().some((handler) => handler(cause));
-  }
-
-  handleBack(): void {
-    if (!this.askBackHandlers('back')) this.close();
+  /** False when nothing came of it. */
+  handleBack(cause: BackCause): boolean {
+    if (this._backHandlers.toReversed().some((handler) => handler(cause))) return true;
+    const closes = cause === 'back' || this.over;
+    if (closes) this.close();
+    return closes;
   }
 }
 
@@ -110,7 +110,12 @@ export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
   }
 
   back(): void {
-    if (!this._blocker) this.top.handleBack();
+    if (!this._blocker) this.top.handleBack('back');
+  }
+
+  /** False when there was nothing to take away. */
+  escape(): boolean {
+    return !this._blocker && this.top.handleBack('escape');
   }
 
   block(layer: ReactNode): void {

@@ -15,11 +15,8 @@ export function NavigatorView({ navigator, children }: { navigator: HistoryNavig
 
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing && navigator.top.over) {
-        // The page below is the topmost from here on, and may listen for Escape too.
-        event.preventDefault();
-        navigator.back();
-      }
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+      if (navigator.escape()) event.preventDefault();
     };
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);

@@ -82,12 +82,6 @@ export class PagedList<T, Cursor = number> extends ChangeNotifier {
     return this._listed.load(() => this._extend(listed));
   }
 
-  /** Changes the items as they stand and drops what is under way. */
-  edit(change: (items: readonly T[]) => readonly T[]): void {
-    const listed = this._listed.value;
-    this._listed.set(listed && { ...listed, items: change(listed.items) });
-  }
-
   clear(): void {
     this._listed.set(undefined);
   }

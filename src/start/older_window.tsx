@@ -5,7 +5,7 @@ import { useViewContext } from '../ui/view_context.ts';
 export function OlderWindow() {
   const { tr } = useViewContext();
   return (
-    <StartCard testId="older-window" title={tr('请关闭其他 Vuna 窗口', 'Please close Vuna’s other windows')}>
+    <StartCard testId="older-window" title={tr('请关闭其他 Vuna 窗口', "Please close Vuna's other windows")}>
       <p>
         {tr(
           '旧版本仍在另一个窗口中运行。关闭它之后，这里会自动继续。',

@@ -25,8 +25,6 @@ export interface AppRoute<R = unknown> {
    * Returns the function that ends it. Components use `useBackHandler`. While the first page has one, Back can't leave the app.
    */
   addBackHandler(handler: (cause: BackCause) => boolean): () => void;
-  /** True when one of them has dealt with it. */
-  askBackHandlers(cause: BackCause): boolean;
 }
 
 export interface RouteOptions {
@@ -156,12 +154,12 @@ export function useCovered(): boolean {
   return use(CoveredContext);
 }
 
-/** While the component is on the screen, Back asks it first; true means that Back has been dealt with. */
-export function useBackHandler(handler: () => boolean): void {
+/** While the component is on the screen, Back and Escape ask it first; true means that it has dealt with them. */
+export function useBackHandler(handler: (cause: BackCause) => boolean): void {
   const route = use(RouteContext);
   const latest = useRef(handler);
   useEffect(() => {
     latest.current = handler;
   });
-  useEffect(() => route?.addBackHandler(() => latest.current()), [route]);
+  useEffect(() => route?.addBackHandler((cause) => latest.current(cause)), [route]);
 }

@@ -195,9 +195,9 @@ test('Back and Escape take the topmost thing away, and only Back the book', asyn
   const state = () => [end.isShown && 'end', bars.shown && 'bars', bars.panel].filter(Boolean).join(' ');
   const afterBack = () => (navigator.back(), state());
 
-  expect(route.askBackHandlers('escape')).toBe(false);
+  expect(route.handleBack('escape')).toBe(false);
   bars.openPanel('translation');
-  expect([afterBack(), route.askBackHandlers('escape'), state()]).toEqual(['bars', true, '']);
+  expect([afterBack(), route.handleBack('escape'), state()]).toEqual(['bars', true, '']);
   end.onShownChanged(true);
   bars.togglePanel('progress');
   expect([afterBack(), afterBack(), afterBack(), route.closing]).toEqual(['end bars', '', 'bars', false]);

@@ -35,8 +35,8 @@ function LoginViews({ requireCurrentAccount }: Required<LoginPageProps>) {
   const { top: topInset, bottom: bottomInset } = useNotifier(safeAreaInsets).value;
 
   useEffect(() => state.start(), [state]);
-  useBackHandler(() => {
-    void state.close();
+  useBackHandler((cause) => {
+    if (cause === 'back') void state.close();
     return true;
   });
   useLayoutEffect(() => {

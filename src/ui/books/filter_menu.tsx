@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useBackHandler } from '../view_context.ts';
 import { FilterBar, type FilterTab } from './filter_bar.tsx';
 import { type FilterOption, FilterPanel } from './filter_panel.tsx';
@@ -31,14 +31,9 @@ export function FilterMenu({ filters, scrimTestId = 'filter-scrim' }: FilterMenu
     close();
     return open !== undefined;
   });
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !open) return;
-    event.preventDefault();
-    close();
-  };
 
   return (
-    <div ref={menu} onKeyDown={onKeyDown}>
+    <div ref={menu}>
       <FilterBar
         tabs={filters}
         openId={openId}

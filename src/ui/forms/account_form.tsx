@@ -47,7 +47,7 @@ export function AccountInput(props: AccountInputProps) {
   const { label, hint, prefix, helper, counter, error, trailing, ...input } = props;
   const id = useId();
   return (
-    <div className={styles.field}>
+    <div>
       <div className={styles.box} data-error={error !== undefined}>
         <label htmlFor={id}>{label}</label>
         <div className={styles.line}>

@@ -24,8 +24,6 @@ export interface PanelSheetOptions {
   /** Heights at which the sheet rests, as rising parts of the screen's; absent: as high as its content. */
   readonly extents?: readonly number[];
   readonly initialExtent?: number;
-  /** Pixels below its lowest place from which it closes when let go; absent: half its height. */
-  readonly closeDistance?: number;
   /** It has left the screen, a moment after its promise resolved. */
   readonly onGone?: () => void;
 }
@@ -56,7 +54,7 @@ export function useSheetHold(holds: boolean): void {
 }
 
 function PanelSheet({ build, options }: { readonly build: PanelSheetBuilder; readonly options: PanelSheetOptions }) {
-  const { extents, initialExtent, maxExtent = 1, background, closeDistance, onGone } = options;
+  const { extents, initialExtent, maxExtent = 1, background, onGone } = options;
   const context = useViewContext();
   const sheet = useRef<HTMLDivElement>(null);
   const barrier = useRef<HTMLDivElement>(null);
@@ -77,11 +75,10 @@ function PanelSheet({ build, options }: { readonly build: PanelSheetBuilder; rea
       rest(index) {
         if (extents) element.style.setProperty('--height', `${extents[index]! * 100}%`);
       },
-      closeDistance,
       stays: () => holds.current.size > 0,
       close: () => context.route.close(),
     });
-  }, [context, extents, closeDistance]);
+  }, [context, extents]);
   useEffect(() => onGone, [onGone]);
 
   const tapBeside = () => {

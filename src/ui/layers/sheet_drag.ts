@@ -17,8 +17,6 @@ export interface SheetDragTarget {
   stops(): readonly number[];
   /** Gives the sheet the height of this stop. */
   rest(index: number): void;
-  /** Pixels below its lowest stop from which it closes; absent: when it is nearer to the edge than to that stop. */
-  readonly closeDistance?: number | undefined;
   /** It must not close now. */
   stays?(): boolean;
   close(): void;
@@ -103,8 +101,7 @@ export function followFinger(target: SheetDragTarget): () => void {
     if (!dragging) return;
     dragging = false;
     const speed = time - last.time > restingTime ? 0 : last.speed;
-    const pulledAway = stops[0]! - height > (target.closeDistance ?? Infinity) && speed >= -throwSpeed;
-    height = pulledAway ? 0 : restingStop([0, ...stops], height, speed);
+    height = restingStop([0, ...stops], height, speed);
     if (height === 0 && target.stays?.()) height = stops[0]!;
     if (height === 0) {
       target.close();

@@ -8,29 +8,18 @@ import type { PageScreen } from '../views/page_screen.ts';
 import type { ReaderViewHost } from '../views/reader_view_host.ts';
 import type { PointerListener } from '../views/use_pointers.ts';
 import { passTime, phone, TestReader } from './reader_in_tests.ts';
+import { TestFrames } from './test_frames.ts';
 
 const interval = 16;
 
 /** A screen whose frames come when the test lets them. */
 export class TestScreen implements PageScreen {
-  readonly clock = this;
+  readonly clock = new TestFrames(interval);
   readonly isGpu = true;
-  private _callbacks = new Map<number, (time: number) => void>();
-  private _handles = 0;
-  private _time = 0;
-
-  request(callback: (time: number) => void): number {
-    this._callbacks.set(++this._handles, callback);
-    return this._handles;
-  }
-
-  cancel(handle: number): void {
-    this._callbacks.delete(handle);
-  }
 
   afterFrame(callback: () => void): () => void {
-    const handle = this.request(callback);
-    return () => this.cancel(handle);
+    const handle = this.clock.request(callback);
+    return () => this.clock.cancel(handle);
   }
 
   rasterise(_width: number, _height: number, draw: (canvas: Canvas) => void): RasterImage {
@@ -47,14 +36,11 @@ export class TestScreen implements PageScreen {
   /** Runs frames, with what they start, until none is asked for; or so many. */
   async run(frames = Number.POSITIVE_INFINITY): Promise<void> {
     for (let quiet = 0; quiet < 2 && frames > 0; frames--) {
-      const callbacks = [...this._callbacks.values()];
-      this._callbacks.clear();
-      this._time += interval;
-      for (const callback of callbacks) callback(this._time);
+      const wasAskedFor = this.clock.next();
       await new Promise((resolve) => setImmediate(resolve));
       this.onPaint?.();
       await passTime(interval);
-      quiet = callbacks.length === 0 ? quiet + 1 : 0;
+      quiet = wasAskedFor ? 0 : quiet + 1;
     }
   }
 

@@ -1,47 +1,17 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { PageMode } from '../../settings/reader_options.ts';
+import { TestFrames } from '../testing/test_frames.ts';
 import { TurnController, type TurnDirection } from './turn_controller.ts';
 
 const still = { x: 0, y: 0 };
 
 const interval = 1000 / 60;
 
-/** Frames that come when the test says so. */
-class TestFrames {
-  private _callbacks = new Map<number, (time: number) => void>();
-  private _handles = 0;
-  private _time = 0;
-
-  request(callback: (time: number) => void): number {
-    this._callbacks.set(++this._handles, callback);
-    return this._handles;
-  }
-
-  cancel(handle: number): void {
-    this._callbacks.delete(handle);
-  }
-
-  next(): boolean {
-    const callbacks = [...this._callbacks.values()];
-    this._callbacks.clear();
-    this._time += interval;
-    for (const callback of callbacks) callback(this._time);
-    return callbacks.length > 0;
-  }
-
-  /** Runs every animation to its end and tells how many frames that took. */
-  drain(): number {
-    let count = 0;
-    while (this.next()) count++;
-    return count;
-  }
-}
-
 let frames: TestFrames;
 let commits: TurnDirection[];
 
 beforeEach(() => {
-  frames = new TestFrames();
+  frames = new TestFrames(interval);
   commits = [];
 });
 

@@ -1,7 +1,6 @@
 import { useLayoutEffect, useMemo, useRef } from 'react';
 import type { ReaderThemeColor } from '../../../engine/settings/reader_options.ts';
 import { keyboardHeight } from '../../../platform/safe_area.ts';
-import { useEscape } from '../../../ui/use_escape.ts';
 import { useNotifier, useSelected } from '../../../ui/use_notifier.ts';
 import { readerPanelProperties } from '../panels/reader_panel_style.ts';
 import type { ReaderPageState } from '../reader_page_state.ts';
@@ -31,7 +30,6 @@ export function ReaderChrome({ screen, theme }: ReaderChromeProps) {
   const isAway = useHasLeft(bottom, !bars.shown);
   const colors = useMemo(() => readerPanelProperties(theme), [theme]);
   useWindowLayout(bars);
-  useEscape();
 
   const dismiss = () => bars.setShown(false);
   return (

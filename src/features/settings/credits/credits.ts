@@ -115,7 +115,7 @@ export const credits: readonly Credit[] = [
   },
   {
     name: 'React',
-    description: ['应用的界面', 'The app’s screens'],
+    description: ['应用的界面', "The app's screens"],
     license: 'MIT License',
     address: 'https://react.dev',
     text: 'react',

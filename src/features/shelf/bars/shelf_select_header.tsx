@@ -1,4 +1,3 @@
-import { useEscape } from '../../../ui/use_escape.ts';
 import { useNotifier } from '../../../ui/use_notifier.ts';
 import { useBackHandler, useViewContext } from '../../../ui/view_context.ts';
 import type { ShelfContents } from '../shelf_contents.ts';
@@ -14,7 +13,6 @@ export function ShelfSelectHeader({ contents }: { readonly contents: ShelfConten
     selection.end();
     return true;
   });
-  useEscape();
 
   return (
     <header className={styles.selectHeader}>
