@@ -79,6 +79,11 @@ test('the reader’s choice of light or dark outranks the device’s', async ({ 
   await page.addInitScript(() => (navigator.storage.getDirectory = () => new Promise(() => {})));
   await page.reload();
   await expect(page.locator('html')).toHaveCSS('background-color', 'rgb(18, 20, 22)');
+
+  // And before its code has come.
+  await page.route('**/*.js', (route) => route.abort());
+  await page.reload();
+  await expect(page.locator('html')).toHaveCSS('color-scheme', 'dark');
 });
 
 test('an older window that holds on to the data is named, and closing it lets the app start', async ({

@@ -1,5 +1,6 @@
 import type { Appearance } from '../common/appearance.ts';
 
+/** index.html reads it too. */
 const key = 'vuna.appearance';
 
 /** The chosen appearance where it can be read at once: the preferences open too late for the first picture. */

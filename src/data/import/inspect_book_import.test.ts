@@ -17,7 +17,7 @@ test('tells what a book is, from its package or from its name', async () => {
     size: epub.length,
     cover: undefined,
   });
-  const silent = '<package><spine><itemref idref="c1"/></spine></package>';
+  const silent = packageDocument.replace(/<metadata>.*<\/metadata>/s, '');
   const nameless = await inspect('Moby.Dick.epub', epubWith({ 'OEBPS/book.opf': silent }));
   expect(nameless).toMatchObject({ title: 'Moby.Dick', author: '导入书籍', lang: 'en' });
   expect(importedBookAuthorForDisplay(nameless.author, true)).toBe('Unknown author');
@@ -83,6 +83,13 @@ test.each<[string, string, Uint8Array<ArrayBuffer> | string, string, string]>([
     damaged,
   ],
   ['a book in no order', 'a.epub', epubWith({ 'OEBPS/book.opf': '<package/>' }), '文件不是有效的 EPUB', damaged],
+  [
+    'a book whose chapters are all missing',
+    'a.epub',
+    epubWith({ 'OEBPS/book.opf': packageDocument.replace('c1.xhtml', 'c2.xhtml') }),
+    '文件不是有效的 EPUB',
+    damaged,
+  ],
   [
     'a locked file',
     'a.epub',
@@ -153,7 +160,7 @@ test('markup that is opened again and again and never closed holds nothing up', 
   const open = (tag: string) => tag.repeat((1 << 20) / tag.length);
   const book = epubWith({
     'META-INF/container.xml': open('full-path="'),
-    'OEBPS/book.opf': `<package><spine><itemref idref="c1"/></spine>${open('<item ')}${open('<dc:title ')}${open('a')}`,
+    'OEBPS/book.opf': `<package><manifest><item id="c1" href="c1.xhtml"/></manifest><spine><itemref idref="c1"/></spine>${open('<item ')}${open('<dc:title ')}${open('a')}`,
     'OEBPS/c1.xhtml': open('<script'),
     'OEBPS/c2.xhtml': open('<'),
   });

@@ -3,6 +3,7 @@ import { FormatError } from '../../common/errors.ts';
 import { sha256Hex } from '../../common/sha256.ts';
 import { BookArchive } from '../../engine/book/book_archive.ts';
 import { readPackage } from '../../engine/book/package_document.ts';
+import { findSection } from '../../engine/book/section_source.ts';
 import { archiveLimits } from '../../engine/book/zip_archive.ts';
 import { ArchiveFiles } from './archive_files.ts';
 import { type BookFile, extensionOf, nameWithoutExtension } from './book_file.ts';
@@ -72,11 +73,16 @@ function inspectEpub(bytes: Uint8Array): Facts {
       archive.text(archive.named('mimetype'))?.trim() === 'application/epub+zip' &&
       archive.named('META-INF/container.xml') &&
       archive.entries.some(({ name }) => name.toLowerCase().endsWith('.opf')) &&
-      // The reader refuses a book in which nothing follows anything.
-      readPackage(new BookArchive(bytes))?.spine.length;
+      hasChapter(new BookArchive(bytes));
     if (!isEpub) throw new FormatError('文件不是有效的 EPUB');
     checkEpubFontObfuscationOnly(archive);
   });
   const { title, creator, language } = readEpubMetadata(bytes);
   return { title, author: creator, lang: languageForEpubBytes(bytes, language), cover: readEpubCover(bytes) };
+}
+
+/** Without one the book would stand on the shelf and never open. */
+function hasChapter(archive: BookArchive): boolean {
+  const book = readPackage(archive);
+  return book?.spine.some(({ idref }) => archive.find(findSection(archive, book.manifest, idref).path)) ?? false;
 }
