@@ -114,7 +114,7 @@ test('reading from a tile moves its numbers, and its details finish the book and
 
   await page.getByTestId('tab-learning').click();
   await expect(tiles(page)).toContainText(/Read \d+s/);
-  await tiles(page).getByRole('button').click();
+  await page.getByRole('button', { name: /^Open / }).click();
   await read('01:00');
   await expect(tiles(page)).toContainText('Read 1m');
 

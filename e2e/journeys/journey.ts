@@ -1,6 +1,7 @@
 import { basename } from 'node:path';
 import type { Locator, Page, PlaywrightTestOptions } from '@playwright/test';
-import { test as base, top } from '../testing/app.ts';
+import { test as base, expect, top } from '../testing/app.ts';
+import { barriersOn } from '../testing/barriers.ts';
 
 interface Setting extends Pick<PlaywrightTestOptions, 'colorScheme'> {
   readonly locale: 'zh-CN' | 'en-US';
@@ -49,8 +50,9 @@ class Traveller {
     for (const key of keys) await this.see(key).tap();
   };
 
-  /** A screen that is worth a person's look. */
+  /** A screen that is worth a person's look; it has to serve everybody. */
   readonly look = async (name: string, page = this._page): Promise<void> => {
+    await expect.poll(() => barriersOn(page), { message: `Barriers on "${name}"` }).toEqual([]);
     if (!walksAll) return;
     await page.evaluate(() => document.fonts.ready);
     const number = String(++this._screens).padStart(2, '0');

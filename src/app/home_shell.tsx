@@ -80,7 +80,7 @@ export function HomeShell() {
 
   return (
     <div className={styles.shell} data-testid="home-shell">
-      <div className={styles.pages}>
+      <main className={styles.pages}>
         {tabs
           .filter(({ name }) => shown.includes(name))
           .map(({ name, page }) => (
@@ -90,7 +90,7 @@ export function HomeShell() {
               )}
             </div>
           ))}
-      </div>
+      </main>
       <nav className={styles.bar} hidden={barHidden}>
         {tabs.map(({ name, icon, label }) => (
           <button

@@ -1,7 +1,8 @@
-import { type FocusEvent, type ReactNode, Suspense, useEffect, useMemo, useRef } from 'react';
+import { type ReactNode, Suspense, useEffect, useMemo, useRef } from 'react';
 import type { Overlay } from '../ui/layers/overlay.ts';
 import { useNotifier } from '../ui/use_notifier.ts';
 import { BuriedContext, CoveredContext, RouteContext } from '../ui/view_context.ts';
+import { FocusKeeper } from './focus_keeper.ts';
 import type { HistoryNavigator, StackedRoute } from './navigator.ts';
 import styles from './navigator_view.module.css';
 import { DrawingFailures } from './start_failed.tsx';
@@ -36,11 +37,13 @@ export function NavigatorView({ navigator, children }: { navigator: HistoryNavig
           {route.isFirst ? children : undefined}
         </RouteView>
       ))}
-      {blocker}
+      {blocker && <div ref={holdFocus}>{blocker}</div>}
       <OverlayView overlay={navigator.overlay} />
     </div>
   );
 }
+
+const holdFocus = (frame: HTMLElement | null) => new FocusKeeper(frame!).hold();
 
 interface RouteViewProps {
   readonly route: StackedRoute;
@@ -54,16 +57,13 @@ interface RouteViewProps {
 function RouteView({ route, top, closing, depth, children }: RouteViewProps) {
   const covered = depth > 0;
   const frame = useRef<HTMLElement>(null);
-  const lastFocus = useRef<HTMLElement>(undefined);
+  const focus = useRef<FocusKeeper>(undefined);
   // Made once: what a page shows later it takes from its own state, not from new arguments.
   const content = useMemo(() => route.build?.(route), [route]);
 
   useEffect(() => {
-    if (!top || frame.current?.contains(document.activeElement)) return;
-    const last = lastFocus.current;
-    // Coming back to a text field would open the phone's keyboard again.
-    const opensKeyboard = last?.matches('input, textarea') && matchMedia('(pointer: coarse)').matches;
-    (last?.isConnected && !opensKeyboard ? last : frame.current)?.focus({ preventScroll: true });
+    focus.current ??= new FocusKeeper(frame.current!);
+    return top ? focus.current.hold() : undefined;
   }, [top]);
 
   const classes = [styles.route, route.over ? styles.over : styles.page];
@@ -78,9 +78,6 @@ function RouteView({ route, top, closing, depth, children }: RouteViewProps) {
       data-closing={closing}
       inert={!top}
       tabIndex={-1}
-      onFocus={(event: FocusEvent<HTMLElement>) => {
-        lastFocus.current = event.target;
-      }}
     >
       <RouteContext value={route}>
         <CoveredContext value={covered}>

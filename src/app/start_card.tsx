@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { entrance } from '../ui/entrance.ts';
 import styles from './start_card.module.css';
 import { StorageNotice } from './storage_notice.tsx';
 
@@ -15,7 +16,9 @@ export function StartCard({ title, testId, children, actions }: StartCardProps) 
     <main className={styles.page}>
       <section className={styles.card} aria-labelledby="start-title" data-testid={testId}>
         <img src="/icon.svg" width={72} height={72} alt="" />
-        <h1 id="start-title">{title}</h1>
+        <h1 {...entrance} id="start-title">
+          {title}
+        </h1>
         {children}
         <StorageNotice />
         {actions && <div className={styles.actions}>{actions}</div>}

@@ -8,6 +8,8 @@ export interface AppColors {
   readonly brand: Color;
   /** Active or actionable. */
   readonly accent: Color;
+  /** The accent for words: a contrast of 4.5 on the page, on cards and on its own tint. */
+  readonly accentText: Color;
   /** The fill of the main button, from its start to its end; dark enough for its text. */
   readonly primary: Color;
   readonly primaryEnd: Color;
@@ -42,15 +44,16 @@ const light: AppColors = {
   brightness: 'light',
   brand: 0xff1689fa,
   accent: 0xff1689fa,
-  primary: 0xff1478e4,
+  accentText: 0xff0b62c9,
+  primary: 0xff1272db,
   primaryEnd: 0xff0b62c9,
   onPrimary: 0xffffffff,
   pageBackground: 0xfff4f5f7,
   surface: 0xffffffff,
   cardSurface: 0xffffffff,
   mutedSurface: 0xffebedf1,
-  chipFill: 0xfff0f2f5,
-  subtleFill: 0xffe9f4ff,
+  chipFill: 0xfff3f5f8,
+  subtleFill: 0xffedf6ff,
   border: 0xffd9dee5,
   divider: 0xffe8ebef,
   primaryText: 0xff1b1b1b,
@@ -69,6 +72,7 @@ const dark: AppColors = {
   brightness: 'dark',
   brand: 0xff83bdff,
   accent: 0xff83bdff,
+  accentText: 0xff83bdff,
   primary: 0xff83bdff,
   primaryEnd: 0xff5fa8fb,
   onPrimary: 0xff0b1a2b,

@@ -10,10 +10,12 @@ export interface CatalogSearchBarProps {
 
 export function CatalogSearchBar({ keywords, showCatalog = false }: CatalogSearchBarProps) {
   const context = useViewContext();
+  const label = context.tr('搜索书名、作者', 'Search books or authors');
   return (
     <div className={styles.search}>
       <VunaSearchBar
-        hints={keywords.length > 0 ? keywords : [context.tr('搜索书名、作者', 'Search books or authors')]}
+        hints={keywords.length > 0 ? keywords : [label]}
+        label={label}
         onTap={() => void openSearch(context)}
         showCatalog={showCatalog}
         onCatalog={() => void openStore(context)}

@@ -65,7 +65,7 @@ function PackRow({ store, pack, hasAsked }: PackRowProps) {
     });
   return (
     <AppCard radius={12} testId={`dict-pack-${lang}`}>
-      <div className={styles.pack}>
+      <div className={styles.pack} role="group" aria-label={name}>
         <div>
           <h2>{name}</h2>
           <AccountFormHint text={hasAsked || pack.info || pack.installed ? packStatusText(context, pack) : '…'} />

@@ -4,6 +4,7 @@ import closeIcon from '../../../assets/brand/vuna-login-close.svg?url';
 import wechatIcon from '../../../assets/brand/vuna-login-wechat.svg?url';
 import symbol from '../../../assets/brand/vuna-symbol-flat.svg?url';
 import { Icon } from '../../ui/controls/icons.tsx';
+import { entrance } from '../../ui/entrance.ts';
 import { useViewContext } from '../../ui/view_context.ts';
 import { AgreementRow } from './agreement_row.tsx';
 import styles from './home_view.module.css';
@@ -44,7 +45,7 @@ export function HomeView({ state }: { readonly state: SignInState }) {
     <>
       <div ref={frames} className={styles.frames} style={{ width: layout.width, height: layout.effectiveHeight }}>
         <img style={layout.logo} src={symbol} alt="" data-testid="login-brand" />
-        <h1 className={styles.name} style={layout.name}>
+        <h1 {...entrance} className={styles.name} style={layout.name}>
           Vuna
         </h1>
         <div className={styles.news} style={{ top: layout.name.top + layout.name.height + 12 }}>

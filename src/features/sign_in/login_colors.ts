@@ -4,6 +4,7 @@ import { type AppColors, AppPalette } from '../../ui/palette.ts';
 export const loginColors: AppColors = {
   ...AppPalette.light,
   accent: 0xff1261b7,
+  accentText: 0xff1261b7,
   primary: AppPalette.light.brand,
   pageBackground: 0xffffffff,
   mutedSurface: 0xfff5f6f8,

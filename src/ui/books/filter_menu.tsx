@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { type FocusEvent, useRef, useState } from 'react';
 import { useBackHandler } from '../view_context.ts';
 import { FilterBar, type FilterTab } from './filter_bar.tsx';
 import { type FilterOption, FilterPanel } from './filter_panel.tsx';
@@ -31,9 +31,13 @@ export function FilterMenu({ filters, scrimTestId = 'filter-scrim' }: FilterMenu
     close();
     return open !== undefined;
   });
+  // The next control lies under the panel.
+  const onBlur = ({ currentTarget, relatedTarget: next }: FocusEvent) => {
+    if (next instanceof HTMLElement && next.tabIndex >= 0 && !currentTarget.contains(next)) setOpenId(undefined);
+  };
 
   return (
-    <div ref={menu}>
+    <div ref={menu} onBlur={onBlur}>
       <FilterBar
         tabs={filters}
         openId={openId}

@@ -24,10 +24,12 @@ function ButtonFrame({ label, onTap, busy = false, testId, look, style, before, 
       type="button"
       className={`${styles.button} ${look}`}
       style={style}
-      disabled={!onTap || busy}
+      // While it is busy it keeps the focus.
+      disabled={!onTap && !busy}
+      aria-disabled={busy || undefined}
       aria-busy={busy}
       data-testid={testId}
-      onClick={onTap}
+      onClick={busy ? undefined : onTap}
     >
       {busy ? <Spinner size={18} /> : before}
       <span>{label}</span>

@@ -6,7 +6,7 @@ const slop = 10;
 export interface TappableProps {
   /** Without it the element is not a button. */
   readonly onTap?: (() => void) | undefined;
-  /** A finger held still, or a click with the second mouse button. */
+  /** A finger held still, a click with the second mouse button, the menu key, or Shift with Enter. */
   readonly onLongPress?: (() => void) | undefined;
   readonly label?: string | undefined;
   /** Whether it is chosen, where a tap chooses. */
@@ -70,11 +70,11 @@ export function Tappable({ onTap, onLongPress, label, pressed, className, style,
         if (target === event.currentTarget) onTap?.();
       }}
       onKeyDown={(event: KeyboardEvent) => {
-        // The menu key is the keyboard's long press.
         wasLong.current = false;
         if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
         event.preventDefault();
-        onTap?.();
+        // Not every keyboard has a menu key.
+        (event.shiftKey && onLongPress ? onLongPress : onTap)?.();
       }}
       onPointerDown={onPointerDown}
       onPointerMove={onPointerMove}

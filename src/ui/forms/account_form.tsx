@@ -57,14 +57,14 @@ export function AccountInput(props: AccountInputProps) {
             id={id}
             placeholder={hint}
             aria-invalid={error !== undefined}
-            aria-describedby={error === undefined ? undefined : `${id}-error`}
+            aria-describedby={(error ?? helper) && `${id}-note`}
           />
           {trailing}
         </div>
       </div>
       {(error ?? helper ?? counter) !== undefined && (
         <div className={styles.below}>
-          <span id={`${id}-error`} className={error === undefined ? undefined : styles.error}>
+          <span id={`${id}-note`} aria-live="polite" className={error === undefined ? undefined : styles.error}>
             {error ?? helper}
           </span>
           <span className={styles.counter}>{counter}</span>

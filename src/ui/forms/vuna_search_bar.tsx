@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { LanguageContext } from '../../common/app_language.ts';
 import { Icon } from '../controls/icons.tsx';
+import { prefersReducedMotion } from '../reduced_motion.ts';
 import { useViewContext } from '../view_context.ts';
 import styles from './vuna_search.module.css';
 
@@ -13,7 +14,7 @@ export function defaultSearchHint({ tr }: LanguageContext): string {
 /** One of the hints after the other. */
 export function useRotatingHint(hints: readonly string[]): string | undefined {
   const [turn, setTurn] = useState(0);
-  const rotates = hints.length > 1;
+  const rotates = hints.length > 1 && !prefersReducedMotion();
   useEffect(() => {
     if (!rotates) return;
     const timer = setInterval(() => setTurn((last) => last + 1), hintInterval);
@@ -25,6 +26,8 @@ export function useRotatingHint(hints: readonly string[]): string | undefined {
 export interface VunaSearchBarProps {
   /** Shown in turn. */
   readonly hints?: readonly string[];
+  /** What screen readers call it, where the hints are only examples. */
+  readonly label?: string;
   readonly onTap: () => void;
   readonly showCatalog?: boolean;
   readonly onCatalog?: () => void;
@@ -34,6 +37,7 @@ export interface VunaSearchBarProps {
 /** Looks like a search field and leads to the search page. */
 export function VunaSearchBar({
   hints = [],
+  label,
   onTap,
   showCatalog = false,
   onCatalog,
@@ -43,7 +47,7 @@ export function VunaSearchBar({
   const hint = useRotatingHint(hints) ?? defaultSearchHint(context);
   return (
     <div className={styles.bar}>
-      <button type="button" className={styles.open} data-testid={testId} onClick={onTap}>
+      <button type="button" className={styles.open} aria-label={label} data-testid={testId} onClick={onTap}>
         <Icon name="search" size={20} />
         <span key={hint}>{hint}</span>
       </button>

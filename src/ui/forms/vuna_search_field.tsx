@@ -8,6 +8,8 @@ import { defaultSearchHint } from './vuna_search_bar.tsx';
 export interface VunaSearchFieldProps {
   readonly value: string;
   readonly hint?: string;
+  /** What screen readers call it, where the hint is only an example. */
+  readonly label?: string;
   readonly onChange: (value: string) => void;
   /** The keyboard's search key. */
   readonly onSubmit?: (value: string) => void;
@@ -19,7 +21,7 @@ export interface VunaSearchFieldProps {
 }
 
 export function VunaSearchField(props: VunaSearchFieldProps) {
-  const { value, hint, onChange, onSubmit, inputRef, autoFocus, maxLength, testId, clearTestId } = props;
+  const { value, hint, label, onChange, onSubmit, inputRef, autoFocus, maxLength, testId, clearTestId } = props;
   const context = useViewContext();
   const ownRef = useRef<TextElement>(null);
   const input = inputRef ?? ownRef;
@@ -36,7 +38,7 @@ export function VunaSearchField(props: VunaSearchFieldProps) {
           autoFocus={autoFocus}
           maxLength={maxLength}
           placeholder={text}
-          aria-label={text}
+          aria-label={label ?? text}
           value={value}
           testId={testId}
           onChange={onChange}

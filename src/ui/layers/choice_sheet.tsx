@@ -1,3 +1,4 @@
+import { moveFocusByArrows } from '../controls/arrow_keys.ts';
 import { Icon } from '../controls/icons.tsx';
 import styles from './choice_sheet.module.css';
 import type { LayerOpener } from './layer_opener.tsx';
@@ -26,7 +27,12 @@ export function showChoiceSheet<T>(context: LayerOpener, sheet: ChoiceSheetOptio
     ({ route }) => (
       <>
         <h2 className={styles.title}>{title}</h2>
-        <div className={styles.options} role={isSetting ? 'radiogroup' : 'group'} aria-label={title}>
+        <div
+          className={styles.options}
+          role={isSetting ? 'radiogroup' : 'group'}
+          aria-label={title}
+          onKeyDown={moveFocusByArrows}
+        >
           {options.map((option, index) => (
             <button
               key={index}

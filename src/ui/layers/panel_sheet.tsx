@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, type RefObject, use, useEffect, useRef } from 'react';
 import { type Color, cssColor } from '../../common/color.ts';
+import { entrance } from '../entrance.ts';
 import { useViewContext, type ViewContext } from '../view_context.ts';
 import { type LayerOpener, pushLayer } from './layer_opener.tsx';
 import { PanelDragHandle, PanelDragViewport } from './panel_drag.tsx';
@@ -13,8 +14,8 @@ export interface PanelSheetOptions {
   readonly key?: string;
   /** What screen readers call it. */
   readonly label?: string;
-  /** Absent: the page background. */
-  readonly background?: Color;
+  /** Absent: the page background. The palette's surface, by its name, follows a change of theme. */
+  readonly background?: Color | 'surface';
   /** A bar to drag at the top, where the content brings none. */
   readonly handle?: boolean;
   /** The page below is not darkened. */
@@ -101,11 +102,12 @@ function PanelSheet({ build, options }: { readonly build: PanelSheetBuilder; rea
           role="dialog"
           aria-modal="true"
           aria-label={options.label}
+          {...entrance}
           data-testid={options.key}
           style={{
             '--height': extent === undefined ? undefined : `${extent * 100}%`,
             maxHeight: `${maxExtent * 100}%`,
-            background: background === undefined ? undefined : cssColor(background),
+            background: typeof background === 'number' ? cssColor(background) : background && 'var(--surface)',
           }}
         >
           {options.handle && (

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, use, useEffect, useId } from 'react';
 import { keyboardHeight } from '../../platform/safe_area.ts';
 import { FilledButton, SecondaryActionButton } from '../controls/buttons.tsx';
+import { entrance } from '../entrance.ts';
 import { useNotifier } from '../use_notifier.ts';
 import { useViewContext, type ViewContext } from '../view_context.ts';
 import { type LayerOpener, pushLayer } from './layer_opener.tsx';
@@ -55,6 +56,7 @@ export function DialogLayer({ build, options }: DialogLayerProps) {
         role="dialog"
         aria-modal="true"
         aria-labelledby={titleId}
+        {...entrance}
         data-testid={key}
         style={{ maxWidth }}
       >

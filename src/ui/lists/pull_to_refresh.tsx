@@ -1,8 +1,10 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { Offset } from '../../common/geometry.ts';
 import { Spinner } from '../controls/buttons.tsx';
+import keysOnly from '../controls/keys_only.module.css';
 import { isScrolled } from '../layers/sheet_drag.ts';
+import { useViewContext } from '../view_context.ts';
 import styles from './pull_to_refresh.module.css';
 
 const triggerAt = 64;
@@ -17,25 +19,35 @@ export interface PullToRefreshProps {
   readonly children: ReactNode;
 }
 
+/** Refreshes when its content is pulled down; keyboards and screen readers find a button. */
 export function PullToRefresh({ scroller, onRefresh, children }: PullToRefreshProps) {
+  const { tr } = useViewContext();
   const [pulled, setPulled] = useState(0);
   const [refreshing, setRefreshing] = useState(false);
-  const refresh = useRef(onRefresh);
-  useEffect(() => {
-    refresh.current = onRefresh;
-  });
+
+  const refresh = async () => {
+    if (refreshing) return;
+    setRefreshing(true);
+    try {
+      await onRefresh();
+    } catch (error) {
+      debugLog(`A refresh failed: ${describeError(error)}`);
+    }
+    setRefreshing(false);
+  };
+  const onPulled = useEffectEvent(refresh);
+  const isRefreshing = useEffectEvent(() => refreshing);
 
   useEffect(() => {
     const element = scroller.current;
     if (!element) return;
     let start: Offset | undefined;
     let distance = 0;
-    let busy = false;
 
     const onStart = (event: TouchEvent) => {
       // Also a column that scrolls by itself must be at its top.
       const atTop = element.scrollTop <= 0 && !isScrolled(event.target, element);
-      start = !busy && event.touches.length === 1 && atTop ? fingerOf(event) : undefined;
+      start = !isRefreshing() && event.touches.length === 1 && atTop ? fingerOf(event) : undefined;
       distance = 0;
     };
     const onMove = (event: TouchEvent) => {
@@ -56,20 +68,9 @@ export function PullToRefresh({ scroller, onRefresh, children }: PullToRefreshPr
       distance = 0;
       setPulled(0);
     };
-    const onEnd = async () => {
-      const trigger = distance >= triggerAt;
+    const onEnd = () => {
+      if (distance >= triggerAt) void onPulled();
       onCancel();
-      if (!trigger) return;
-      busy = true;
-      setRefreshing(true);
-      try {
-        await refresh.current();
-      } catch (error) {
-        debugLog(`A refresh failed: ${describeError(error)}`);
-      } finally {
-        busy = false;
-        setRefreshing(false);
-      }
     };
 
     element.addEventListener('touchstart', onStart, { passive: true });
@@ -87,6 +88,11 @@ export function PullToRefresh({ scroller, onRefresh, children }: PullToRefreshPr
   const offset = refreshing ? triggerAt * 0.75 : Math.min(pulled, triggerAt * 1.5);
   return (
     <>
+      <div className={styles.keys}>
+        <button type="button" className={keysOnly.button} aria-busy={refreshing} onClick={refresh}>
+          {tr('刷新', 'Refresh')}
+        </button>
+      </div>
       <div
         className={styles.mark}
         data-pulling={pulled > 0}

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react';
 import { Icon } from '../controls/icons.tsx';
+import keysOnly from '../controls/keys_only.module.css';
 import styles from './swipe_to_delete.module.css';
 
 const slop = 8;
@@ -98,7 +99,13 @@ export function SwipeToDelete({ label, confirm, onDelete, testId, children }: Sw
           </span>
         )}
         <div className={styles.row}>{children}</div>
-        <button type="button" className={styles.button} aria-label={label} aria-keyshortcuts="Delete" onClick={ask}>
+        <button
+          type="button"
+          className={`${keysOnly.button} ${styles.button}`}
+          aria-label={label}
+          aria-keyshortcuts="Delete"
+          onClick={ask}
+        >
           <Icon name="trash" size={20} />
         </button>
       </div>

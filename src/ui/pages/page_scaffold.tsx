@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, type RefObject, useRef, useState } from 'react';
 import { IconButton } from '../controls/buttons.tsx';
+import { entrance } from '../entrance.ts';
 import { PullToRefresh } from '../lists/pull_to_refresh.tsx';
 import { useViewContext } from '../view_context.ts';
 import styles from './page_scaffold.module.css';
@@ -56,7 +57,11 @@ export function PageScaffold(props: PageScaffoldProps) {
                 />
               )}
             </div>
-            {searchField ? <div className={styles.search}>{searchField}</div> : (titleBlock ?? <h1>{title}</h1>)}
+            {searchField ? (
+              <div className={styles.search}>{searchField}</div>
+            ) : (
+              (titleBlock ?? <h1 {...entrance}>{title}</h1>)
+            )}
             <div className={styles.actions}>{actions}</div>
           </div>
           {barBottom}

@@ -2,6 +2,7 @@ import { type ReactNode, useRef } from 'react';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
+import { entrance } from '../../../ui/entrance.ts';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useWidth } from '../../../ui/use_width.ts';
 import { CatalogCover } from '../catalog_cover.tsx';
@@ -58,7 +59,7 @@ export function CoverBlock({ book, authorLine, onAuthor }: CoverBlockProps) {
       <div className={styles.cover} aria-hidden="true">
         <CatalogCover book={book} layout="fixedWidth" />
       </div>
-      <h1>{displayTitle}</h1>
+      <h1 {...entrance}>{displayTitle}</h1>
       {title !== '' && title !== displayTitle && <p>{title}</p>}
       {authorLine !== '' &&
         (onAuthor ? (

@@ -32,7 +32,7 @@ export function showRatingPrompt(context: ViewContext): Promise<RatingKind | und
   return showVunaPanelSheet<RatingKind>(
     context,
     ({ route }) => <RatingPromptSheet onRate={(kind) => route.close(kind)} onLater={() => route.close()} />,
-    { key: 'rating-prompt', label: context.tr('评价', 'Rating'), background: context.colors.surface, handle: true },
+    { key: 'rating-prompt', label: context.tr('评价', 'Rating'), background: 'surface', handle: true },
   );
 }
 

@@ -32,7 +32,7 @@ export function showDiscoverOnboarding(
     {
       key: 'discover-onboarding',
       label: context.tr('语言和水平', 'Language and level'),
-      background: context.colors.surface,
+      background: 'surface',
       handle: true,
     },
   );

@@ -47,11 +47,12 @@ export function SearchPage() {
 
 /** Apart from the page, so that a new hint doesn't draw the results again. */
 function QueryField({ state, input }: { readonly state: SearchState; readonly input: RefObject<TextElement | null> }) {
-  const { tr } = useViewContext();
+  const label = useViewContext().tr('搜索书名、作者', 'Search books or authors');
   return (
     <VunaSearchField
       value={state.text}
-      hint={useRotatingHint(state.hot.value?.keywords ?? []) ?? tr('搜索书名、作者', 'Search books or authors')}
+      hint={useRotatingHint(state.hot.value?.keywords ?? []) ?? label}
+      label={label}
       onChange={state.change}
       onSubmit={state.submit}
       inputRef={input}

@@ -36,7 +36,7 @@ function GuideAuthorRow({ author, onTap }: { readonly author: GuideAuthor; reado
   return (
     <Tappable
       className={styles.row}
-      label={[name, otherName, facts].filter(Boolean).join('，')}
+      label={[name, otherName, facts].filter(Boolean).join(context.tr('，', ', '))}
       onTap={onTap}
       testId={`guide-author-${key}`}
     >

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { openFindBooks } from '../../../app/routes.tsx';
 import type { HttpReadingGuideRepository } from '../../../data/reading_guide/reading_guide_repository.ts';
 import { IconButton, Spinner, TextButton } from '../../../ui/controls/buttons.tsx';
+import { entrance } from '../../../ui/entrance.ts';
 import type { TextElement } from '../../../ui/forms/text_input.tsx';
 import { VunaSearchField } from '../../../ui/forms/vuna_search_field.tsx';
 import { useFreshScroller } from '../../../ui/lists/use_fresh_scroller.ts';
@@ -92,7 +93,9 @@ function AuthorTitle({ name }: { readonly name: string }) {
   const context = useViewContext();
   return (
     <div className={styles.author}>
-      <h1 data-testid="guide-author-name">{name}</h1>
+      <h1 {...entrance} data-testid="guide-author-name">
+        {name}
+      </h1>
       <IconButton
         icon="search"
         size={20}

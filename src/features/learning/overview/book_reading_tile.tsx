@@ -28,39 +28,43 @@ export const BookReadingTile = memo(function BookReadingTile(props: BookActions 
   const percent = meta?.progress === undefined ? undefined : Math.round(meta.progress * 100);
   const finished = completions.latest && slashedDate(completions.latest);
   return (
-    <AppCard radius={12} margin="0 0 8px" onTap={() => onDetails(book)} testId={`learning-book-${bookKey}`}>
-      <div className={styles.tile}>
-        <button
-          type="button"
-          className={styles.cover}
-          aria-label={tr(`打开《${title}》`, `Open ${title}`)}
-          onClick={() => onOpen(book)}
-        >
-          <TileCover book={book} />
-        </button>
-        <div className={styles.texts}>
-          <h3 dir="auto">{title}</h3>
-          {meta?.author && <p className={styles.author}>{importedBookAuthorForDisplay(meta.author, english)}</p>}
-          <p>
-            {languageLabel(context, latest.language)}
-            {ratedLevels.includes(latest.level) && ` · ${levelLabel(context, latest.level)}`}
-          </p>
-          <p className={styles.time}>
-            {tr(`阅读 ${time}`, `Read ${time}`)}
-            {percent !== undefined && tr(` · 进度 ${percent}%`, ` · ${percent}% complete`)}
-          </p>
-          {finished && (
-            <p data-testid={`learning-book-completed-${bookKey}`}>
-              {tr(
-                `已读完 ${completions.count} 次 · 最近完成 ${finished}`,
-                `Completed ${completions.count} times · Last completed ${finished}`,
-              )}
+    <div className={styles.place}>
+      <AppCard radius={12} onTap={() => onDetails(book)} testId={`learning-book-${bookKey}`}>
+        <div className={styles.tile}>
+          <div className={styles.cover} aria-hidden="true">
+            <TileCover book={book} />
+          </div>
+          <div className={styles.texts}>
+            <h3 dir="auto">{title}</h3>
+            {meta?.author && <p className={styles.author}>{importedBookAuthorForDisplay(meta.author, english)}</p>}
+            <p>
+              {languageLabel(context, latest.language)}
+              {ratedLevels.includes(latest.level) && ` · ${levelLabel(context, latest.level)}`}
             </p>
-          )}
+            <p className={styles.time}>
+              {tr(`阅读 ${time}`, `Read ${time}`)}
+              {percent !== undefined && tr(` · 进度 ${percent}%`, ` · ${percent}% complete`)}
+            </p>
+            {finished && (
+              <p data-testid={`learning-book-completed-${bookKey}`}>
+                {tr(
+                  `已读完 ${completions.count} 次 · 最近完成 ${finished}`,
+                  `Completed ${completions.count} times · Last completed ${finished}`,
+                )}
+              </p>
+            )}
+          </div>
+          <Icon name="chevron-right" size={18} />
         </div>
-        <Icon name="chevron-right" size={18} />
-      </div>
-    </AppCard>
+      </AppCard>
+      {/* Over the card, not in it: screen readers find no button within a button. */}
+      <button
+        type="button"
+        className={styles.open}
+        aria-label={tr(`打开《${title}》`, `Open ${title}`)}
+        onClick={() => onOpen(book)}
+      />
+    </div>
   );
 });
 

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { ScopedCover } from '../../../app/scoped_cover.tsx';
 import { IconButton } from '../../../ui/controls/buttons.tsx';
 import { Icon } from '../../../ui/controls/icons.tsx';
+import { entrance } from '../../../ui/entrance.ts';
 import { VunaSearchField } from '../../../ui/forms/vuna_search_field.tsx';
 import { WideBody } from '../../../ui/pages/wide_body.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
@@ -27,7 +28,9 @@ export function TwoLineTitle({
 }) {
   return (
     <div className={styles.title}>
-      <h1 data-testid={testIds[0]}>{title}</h1>
+      <h1 {...entrance} data-testid={testIds[0]}>
+        {title}
+      </h1>
       <p data-testid={testIds[1]}>{subtitle}</p>
     </div>
   );

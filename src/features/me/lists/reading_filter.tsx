@@ -10,7 +10,7 @@ import type { ReadingListState } from './reading_list_state.ts';
 export function FilterButton({ state }: { readonly state: ReadingListState }) {
   const context = useViewContext();
   const label = context.tr('筛选', 'Filter');
-  const options = { label, handle: true, background: context.colors.surface };
+  const options = { label, handle: true, background: 'surface' } as const;
   return (
     <button
       type="button"

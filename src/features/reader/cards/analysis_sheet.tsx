@@ -21,7 +21,7 @@ export async function showAnalysisSheet(
   await showVunaPanelSheet(context, () => <AnalysisSheet state={state} navigation={navigation} />, {
     key: 'analysis-sheet',
     label: context.tr('句子分析', 'Sentence analysis'),
-    background: context.colors.surface,
+    background: 'surface',
     handle: true,
     extents: [0.6, 0.95],
   });

@@ -50,6 +50,7 @@ export function readerPanelProperties(theme: ReaderThemeColor): CSSProperties {
     ...AppPalette[isNight ? 'dark' : 'light'],
     brand: accent,
     accent,
+    accentText: legible(accent, trackInactive),
     primary: legible(accent, surface),
     primaryEnd: legible(accent, surface),
     pageBackground: surface,
@@ -65,7 +66,6 @@ export function readerPanelProperties(theme: ReaderThemeColor): CSSProperties {
   };
   return {
     ...paletteProperties(palette),
-    '--accent-text': cssColor(legible(accent, trackInactive)),
     '--control-fill': cssColor(controlFill),
     '--on-control': cssColor(legible(dimmed, trackInactive)),
     '--track-inactive': cssColor(trackInactive),

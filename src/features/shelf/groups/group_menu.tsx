@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react';
+import { moveFocusByArrows } from '../../../ui/controls/arrow_keys.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { pushLayer } from '../../../ui/layers/layer_opener.tsx';
 import { useViewContext, type ViewContext } from '../../../ui/view_context.ts';
@@ -14,7 +14,7 @@ function GroupMenu() {
   return (
     <>
       <div className={styles.barrier} onClick={() => route.close()} />
-      <div className={styles.menu} role="menu" data-testid="group-menu" onKeyDown={moveFocus}>
+      <div className={styles.menu} role="menu" data-testid="group-menu" onKeyDown={moveFocusByArrows}>
         <button type="button" role="menuitem" autoFocus onClick={() => route.close('rename')}>
           <Icon name="pen" size={20} />
           {tr('重命名', 'Rename')}
@@ -26,9 +26,4 @@ function GroupMenu() {
       </div>
     </>
   );
-}
-
-/** With two entries, either arrow leads to the other. */
-function moveFocus({ key, currentTarget }: KeyboardEvent): void {
-  if (key === 'ArrowDown' || key === 'ArrowUp') currentTarget.querySelector<HTMLElement>('button:not(:focus)')?.focus();
 }
