@@ -1,6 +1,8 @@
+import { execFileSync } from 'node:child_process';
 import { resolve } from 'node:path';
 import { type Browser, chromium } from '@playwright/test';
 import { build, type InlineConfig, preview } from 'vite';
+import { sum } from '../../src/common/sum.ts';
 import { chromiumArgs, ensureChromium } from '../chromium.mjs';
 import { reportLoad } from './figures.ts';
 
@@ -11,12 +13,14 @@ export async function measureInBrowser(
   port: number,
   measure: (browser: Browser, origin: string) => Promise<void>,
   pages = testPages,
+  serving: InlineConfig = {},
 ): Promise<void> {
   // Whole, as the pages may have a root of their own.
   const outDir = resolve(`node_modules/.cache/vuna/bench-${port}`);
   await build({ ...pages, logLevel: 'error', build: { ...pages.build, outDir, emptyOutDir: true } });
   const server = await preview({
     configFile: false,
+    ...serving,
     logLevel: 'error',
     build: { outDir },
     preview: { host: 'localhost', port, strictPort: true },
@@ -29,4 +33,12 @@ export async function measureInBrowser(
     await server.close();
   }
   reportLoad();
+}
+
+/** Megabytes of the processes that hold pages and their pictures. */
+export async function pageMemory(browser: Browser): Promise<number> {
+  const { processInfo } = await (await browser.newBrowserCDPSession()).send('SystemInfo.getProcessInfo');
+  const ids = processInfo.filter(({ type }) => type === 'renderer' || type === 'GPU').map(({ id }) => id);
+  const sizes = execFileSync('ps', ['-o', 'rss=', '-p', ids.join()], { encoding: 'utf8' });
+  return Math.round(sum(sizes.trim().split(/\s+/).map(Number)) / 1024);
 }

@@ -1,10 +1,8 @@
-import { execFileSync } from 'node:child_process';
-import type { Browser, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { startApp } from '../../e2e/testing/app.ts';
 import { fillShelf } from '../../e2e/testing/shelf.ts';
-import { sum } from '../../src/common/sum.ts';
 import { report } from './figures.ts';
-import { measureInBrowser } from './measure_in_browser.ts';
+import { measureInBrowser, pageMemory } from './measure_in_browser.ts';
 
 /** Measures a full shelf beside a small one. Times are the work of the page's thread: other programs don't count. */
 
@@ -118,12 +116,4 @@ async function turning(page: Page): Promise<number> {
   };
   await turn(6);
   return (await work(page, () => turn(12))) / 12;
-}
-
-/** Of the processes that hold pages and their pictures. */
-async function pageMemory(browser: Browser): Promise<number> {
-  const { processInfo } = await (await browser.newBrowserCDPSession()).send('SystemInfo.getProcessInfo');
-  const ids = processInfo.filter(({ type }) => type === 'renderer' || type === 'GPU').map(({ id }) => id);
-  const sizes = execFileSync('ps', ['-o', 'rss=', '-p', ids.join()], { encoding: 'utf8' });
-  return Math.round(sum(sizes.trim().split(/\s+/).map(Number)) / 1024);
 }

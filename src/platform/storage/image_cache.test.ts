@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ImageCache } from './image_cache.ts';
 import { MemoryFiles } from './memory_files.ts';
 
@@ -47,4 +47,29 @@ test('a kept SVG comes back with its type, without which no browser draws it', a
   const online = async () => new Response('\n<svg/>', { headers: { 'content-type': 'image/svg+xml' } });
   await new ImageCache(files, online).load('cover');
   expect((await new ImageCache(files, online).load('cover')).type).toBe('image/svg+xml');
+});
+
+test('a request ends when the last who waits gives up, and the next asks anew', async () => {
+  const requests: { readonly signal: AbortSignal; readonly answer: (reply: Response) => void }[] = [];
+  const slow: typeof fetch = (_, options) =>
+    new Promise((answer) => requests.push({ signal: options!.signal!, answer }));
+  const cache = new ImageCache(new MemoryFiles(), slow);
+  const rows = [new AbortController(), new AbortController()];
+  for (const { signal } of rows) void cache.load('cover', undefined, signal);
+  await expect.poll(() => requests).toHaveLength(1);
+  expect(rows.map((row) => (row.abort(), requests[0]!.signal.aborted))).toEqual([false, true]);
+
+  const again = cache.load('cover');
+  await expect.poll(() => requests).toHaveLength(2);
+  requests[1]!.answer(new Response('12345', { headers: { 'content-type': 'image/png' } }));
+  expect(await (await again).text()).toBe('12345');
+});
+
+test('a picture shows while it is still being written, and is not fetched again meanwhile', async () => {
+  const files = new MemoryFiles();
+  vi.spyOn(files, 'write').mockReturnValue(new Promise(() => {}));
+  const online = vi.fn<typeof fetch>(async () => new Response('12345', { headers: { 'content-type': 'image/png' } }));
+  const cache = new ImageCache(files, online);
+  expect([(await cache.load('cover')).size, (await cache.load('cover')).size]).toEqual([5, 5]);
+  expect(online).toHaveBeenCalledOnce();
 });

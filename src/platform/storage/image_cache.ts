@@ -5,12 +5,20 @@ import type { Files } from './files.ts';
 
 const folder = 'image_cache';
 
+type RequestHeaders = () => Promise<Record<string, string>>;
+
+interface Loading {
+  readonly picture: Promise<Blob>;
+  readonly request: AbortController;
+  waiting: number;
+}
+
 /**
  * Keeps pictures from the network on the device, so that they show without it. Only up to a limit: a browser that is
  * short of room may clear everything, books included.
  */
 export class ImageCache {
-  private readonly _underWay = new Map<string, Promise<Blob>>();
+  private readonly _underWay = new Map<string, Loading>();
   /** Sizes by path, the longest unused first; what this run hasn't shown counts as older than all that it has. */
   private _kept: Promise<Map<string, number>> | undefined;
 
@@ -20,13 +28,16 @@ export class ImageCache {
     private readonly _limit = 64 * 2 ** 20,
   ) {}
 
-  /** Rejects when the picture is neither kept nor to be had. */
-  load(address: string, headers?: () => Promise<Record<string, string>>): Promise<Blob> {
-    const underWay = this._underWay.get(address);
-    if (underWay) return underWay;
-    const loading = this._load(address, headers).finally(() => this._underWay.delete(address));
-    this._underWay.set(address, loading);
-    return loading;
+  /**
+   * Rejects when the picture is neither kept nor to be had. Its request ends once all who wait have given up: after a
+   * quick scroll the pictures in sight would else stand in line behind hundreds that have passed.
+   */
+  load(address: string, headers?: RequestHeaders, giveUp?: AbortSignal): Promise<Blob> {
+    const known = this._underWay.get(address);
+    const loading = known?.waiting ? known : this._start(address, headers);
+    loading.waiting++;
+    giveUp?.addEventListener('abort', () => --loading.waiting === 0 && loading.request.abort());
+    return loading.picture;
   }
 
   async byteCount(): Promise<number> {
@@ -38,24 +49,33 @@ export class ImageCache {
     return this._files.remove('support', folder);
   }
 
-  private async _load(address: string, headers?: () => Promise<Record<string, string>>): Promise<Blob> {
+  private _start(address: string, headers: RequestHeaders | undefined): Loading {
+    const request = new AbortController();
+    const found = this._find(address, headers, request.signal);
+    const loading = { picture: found.then(({ picture }) => picture), request, waiting: 0 };
+    this._underWay.set(address, loading);
+    const forget = () => this._underWay.get(address) === loading && this._underWay.delete(address);
+    // Neither slow nor full storage holds back a picture that has arrived.
+    found.then(async ({ picture, path, isNew }) => {
+      try {
+        if (isNew) await this._files.write('support', path, picture);
+        await this._noteUse(path, picture.size);
+      } catch (error) {
+        debugLog(`Image cache: ${describeError(error)}`);
+      }
+      forget();
+    }, forget);
+    return loading;
+  }
+
+  private async _find(address: string, headers: RequestHeaders | undefined, signal: AbortSignal) {
     const path = `${folder}/${await sha256Hex(new TextEncoder().encode(address))}`;
-    const used = (size: number) =>
-      void this._noteUse(path, size).catch((error: unknown) => debugLog(`Image cache: ${describeError(error)}`));
-    if (await this._files.exists('support', path)) {
-      const kept = await this._files.blob('support', path);
-      used(kept.size);
-      return typed(kept);
-    }
-    const response = await this._fetch(address, { headers: await headers?.() });
+    const kept = await this._files.blob('support', path).then(typed, () => undefined);
+    if (kept) return { picture: kept, path, isNew: false };
+    const response = await this._fetch(address, { headers: await headers?.(), signal });
     const picture = await response.blob();
     if (!response.ok || !picture.type.startsWith('image/')) throw new Error(`No picture came: ${response.status}`);
-    // Full storage must not hide a picture that has arrived.
-    await this._files.write('support', path, picture).then(
-      () => used(picture.size),
-      () => {},
-    );
-    return picture;
+    return { picture, path, isNew: true };
   }
 
   private async _noteUse(path: string, size: number): Promise<void> {

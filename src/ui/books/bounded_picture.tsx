@@ -55,23 +55,20 @@ export function BoundedPicture({ address, bound, headers, placeholder, label, on
 
   useEffect(() => {
     if (!pictures || bound === 0 || address === '') return;
-    let current = true;
-    pictures
-      .load(address, bound, latest.current.headers, () => current)
-      .then(
-        (image) => {
-          if (!current || !image) return;
-          setLoaded({ address, image });
-          latest.current.onLoad?.(image);
-        },
-        (error: unknown) => {
-          debugLog(`A picture does not show: ${describeError(error)}`);
-          if (current) setFailed(address);
-        },
-      );
-    return () => {
-      current = false;
-    };
+    const wish = new AbortController();
+    pictures.load(address, bound, latest.current.headers, wish.signal).then(
+      (image) => {
+        if (wish.signal.aborted) return;
+        setLoaded({ address, image });
+        latest.current.onLoad?.(image);
+      },
+      (error: unknown) => {
+        if (wish.signal.aborted) return;
+        debugLog(`A picture does not show: ${describeError(error)}`);
+        setFailed(address);
+      },
+    );
+    return () => wish.abort();
   }, [pictures, address, bound]);
 
   if (bound === 0 && loaded) setLoaded(undefined);

@@ -29,20 +29,21 @@ export class Pictures {
     return this._decoded.get(`${bound} ${address}`);
   }
 
-  /** Gives none when it is no longer wanted by the time it has come: a quick scroll passes hundreds. */
+  /** Decodes nothing for one who has given up: a quick scroll passes hundreds. */
   async load(
     address: string,
     bound: number,
     headers: CoverHeaders | undefined,
-    isWanted: () => boolean,
-  ): Promise<BoundedImage | undefined> {
+    giveUp: AbortSignal,
+  ): Promise<BoundedImage> {
     const key = `${bound} ${address}`;
     const decoded = this._decoded.get(key);
     if (decoded) return this._keep(key, decoded);
     const source = address.startsWith(localPrefix)
       ? await this._files.blob('documents', address.slice(localPrefix.length))
-      : await this.imageCache.load(address, headers);
-    return isWanted() ? this._keep(key, await boundedCoverImage(source, bound)) : undefined;
+      : await this.imageCache.load(address, headers, giveUp);
+    giveUp.throwIfAborted();
+    return this._keep(key, await boundedCoverImage(source, bound));
   }
 
   /** What was asked for last is dropped last. */

@@ -100,7 +100,7 @@ function FurtherPage({ results: { books } }: { readonly results: SearchResults }
   if (books.nextFailed) return <ErrorState message={errorText(context, books.failure)} onRetry={loadNext} />;
   return (
     books.hasMore && (
-      <div ref={end} className={styles.further}>
+      <div ref={end} className={styles.further} data-testid="search-further">
         {books.loadingNext && <Spinner />}
       </div>
     )
