@@ -1,12 +1,11 @@
+import type { Page } from '@playwright/test';
+import { selectWord } from '../journeys/in_the_book.ts';
 import { expect, test } from '../testing/app.ts';
 import { showBars } from '../testing/reading_screen.ts';
 import { Finger } from '../testing/touch.ts';
-import { startCatalog } from './catalog.ts';
+import { call, startCatalog } from './catalog.ts';
 
-test('a catalogue book is bookmarked at the service, and shelved from its top bar', async ({
-  page,
-  serviceRequests,
-}) => {
+async function readFirstBook(page: Page): Promise<void> {
   await startCatalog(page);
   await page
     .getByTestId('home-recommend')
@@ -16,7 +15,13 @@ test('a catalogue book is bookmarked at the service, and shelved from its top ba
   await page.getByTestId('detail-read').click();
   await expect(page.getByTestId('reader-text')).not.toBeEmpty({ timeout: 30_000 });
   await expect(page.locator('[data-route="/reader"]')).toHaveCSS('translate', 'none');
+}
 
+test('a catalogue book is bookmarked at the service, and shelved from its top bar', async ({
+  page,
+  serviceRequests,
+}) => {
+  await readFirstBook(page);
   await (await Finger.on(page)).drag({ x: 180, y: 250 }, { x: 180, y: 420 });
   await expect(page.getByTestId('auto-page-toast')).toHaveText('Bookmark added');
   expect(await serviceRequests()).toContain('POST /api/app/v1/bookmarks');
@@ -27,4 +32,17 @@ test('a catalogue book is bookmarked at the service, and shelved from its top ba
     await shelve.tap();
     await expect(shelve).toHaveAccessibleName(name);
   }
+});
+
+test('an excerpt saved offline reaches the service at the next start, unasked', async ({ page, serviceRequests }) => {
+  await readFirstBook(page);
+  await page.route(call('vocab'), (route) => route.abort());
+  await selectWord(page, 400);
+  await page.getByTestId('selection-excerpt').tap();
+  await expect(page.getByText("It will sync when you're online.")).toBeVisible();
+  await page.goto('about:blank');
+  await page.unrouteAll();
+  expect(await serviceRequests()).not.toContain('POST /api/app/v1/vocab');
+  await page.goto('/');
+  await expect.poll(serviceRequests).toContain('POST /api/app/v1/vocab');
 });

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { AppFrame } from '../app/app_frame.tsx';
 import type { CoreScope } from '../app/core_scope.ts';
+import { appEdition } from '../app/edition.ts';
 import { ExternalImports } from '../app/external_imports.ts';
 import { HomeShell } from '../app/home_shell.tsx';
 import { prepareDictionary, prepareReader } from '../app/routes.tsx';
@@ -16,6 +17,14 @@ import { PolicyUpdates } from './policy_updates.tsx';
 /** The root view: the app over its services. */
 export function VunaApp({ scope }: { readonly scope: CoreScope }) {
   usePreparedReader(scope);
+  useEffect(() => {
+    if (appEdition === 'reader') return undefined;
+    return afterNextFrame(() => {
+      import('./send_waiting_words.ts')
+        .then(({ sendWaitingWords }) => sendWaitingWords(scope))
+        .catch((error: unknown) => debugLog(`Waiting words were not sent: ${describeError(error)}`));
+    });
+  }, [scope]);
   return (
     <ScopeContext value={scope}>
       <PicturesContext value={scope.pictures}>

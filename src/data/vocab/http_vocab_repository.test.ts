@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { failed, succeeded } from '../../../service/replies.ts';
 import { ConnectionLost, lost, replaced, unanswered } from '../../../service/trouble.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
@@ -36,6 +36,19 @@ test('what can’t be sent now waits, one draft for a text, and arrives in its o
   expect(await Promise.all([words.flushPending(), words.flushPending()])).toEqual([2, 2]);
   expect(service.log.filter(({ method }) => method === 'POST')).toHaveLength(2);
   expect([await words.pendingCount(), await surfaces(words)]).toEqual([0, 'one two here']);
+});
+
+test('what waits is tried again by itself, until it has arrived', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { words, service, queue } = open();
+  await queue('one', 'two');
+  service.disturb(path, lost, 2);
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(await words.pendingCount()).toBe(0);
+  });
+  expect(await surfaces(words)).toBe('two one');
 });
 
 test('a draft that arrived after all doesn’t come back over a later one', async () => {

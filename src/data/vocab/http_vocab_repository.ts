@@ -18,14 +18,17 @@ import type { VocabRepository, VocabSentenceBook, VocabStats } from './vocab_rep
 import { VocabQueuedException } from './vocab_repository.ts';
 
 const pageSize = 100;
+const retryPause = 5000;
 
-/** The vocabulary at the service. What can't be sent now waits on the device. */
+/** The vocabulary at the service. What can't be sent now waits on the device, and is tried again and again. */
 export class HttpVocabRepository implements VocabRepository {
   private readonly _service: ServiceClient;
   private readonly _queue: VocabQueue;
   /** Drafts of one text go one after the other, so that the last one holds. */
   private readonly _sends = new KeyedQueue();
   private readonly _flushes = new Map<string, Promise<number>>();
+  private _retry: ReturnType<typeof setTimeout> | undefined;
+  private _disposed = false;
 
   constructor(
     private readonly _session: SessionManager,
@@ -45,6 +48,7 @@ export class HttpVocabRepository implements VocabRepository {
       } catch (error) {
         if (!(error instanceof TransportError)) throw error;
         await this._queue.add(owner, draft);
+        this._retryLater();
         throw new VocabQueuedException(draft);
       }
       // Older drafts would take its place later. The word is saved, whether or not they can be dropped.
@@ -109,6 +113,8 @@ export class HttpVocabRepository implements VocabRepository {
   }
 
   dispose(): void {
+    this._disposed = true;
+    clearTimeout(this._retry);
     this._service.dispose();
   }
 
@@ -116,10 +122,22 @@ export class HttpVocabRepository implements VocabRepository {
     let count = 0;
     for (const item of await this._queue.items(owner)) {
       const arrived = await this._inTurn(item.draft, () => this._sendWaiting(owner, item));
-      if (arrived === undefined) break;
+      if (arrived === undefined) {
+        this._retryLater();
+        break;
+      }
       if (arrived) count++;
     }
     return count;
+  }
+
+  /** By the clock: a device doesn't tell when a weak connection gets through again. */
+  private _retryLater(): void {
+    if (this._disposed) return;
+    this._retry ??= setTimeout(() => {
+      this._retry = undefined;
+      this.flushPending().catch((error: unknown) => debugLog(describeError(error)));
+    }, retryPause);
   }
 
   /** Tells whether the draft arrived; undefined when it must go on waiting, and those after it as well. */
