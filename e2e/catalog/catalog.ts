@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { expect, startApp, top } from '../testing/app.ts';
 
 /** Starts the catalogue edition for the first time and skips its questions. */
@@ -14,3 +14,17 @@ export const call = (name: string) => (url: URL) => url.pathname === `/api/app/v
 export const reply = (data: unknown) => ({ json: { code: 0, message: 'ok', data } });
 
 export const tap = (page: Page, key: string) => top(page).getByTestId(key).click();
+
+/** Takes the next such call out of the service's hands: the test answers it, passes it on or loses it. */
+export async function holdNext(page: Page, name: string, cause: () => Promise<unknown>): Promise<Route> {
+  let arrive: ((route: Route) => void) | undefined;
+  const held = new Promise<Route>((resolve) => (arrive = resolve));
+  // The rule stays: when a page's last one goes, all held calls are let through.
+  await page.route(call(name), async (route) => {
+    if (!arrive) return route.fallback();
+    arrive(route);
+    arrive = undefined;
+  });
+  await cause();
+  return held;
+}

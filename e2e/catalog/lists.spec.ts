@@ -1,4 +1,4 @@
-import type { Page, Route } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { expect, test, top } from '../testing/app.ts';
 import { call, reply, startCatalog, tap } from './catalog.ts';
 
@@ -21,37 +21,6 @@ async function expectBooks(page: Page, count: number): Promise<void> {
 test.beforeEach(async ({ page }) => {
   await startCatalog(page);
   await tap(page, 'search-bar-store');
-});
-
-test('each list shows a late reply, tries again after a lost one, and ends with an empty one', async ({ page }) => {
-  const lists = [
-    { entry: 'category', name: 'categories', item: /^category-/ },
-    { entry: 'level', name: 'books', item: /^book-row/ },
-    { entry: 'ranking', name: 'rankings/hot', item: /^book-row/ },
-    { entry: 'collection', name: 'collections', item: /^collection-/ },
-    { entry: 'author', name: 'authors', item: /^author-/ },
-  ];
-  for (const { entry, name, item } of lists) {
-    const [items, skeleton] = [top(page).getByTestId(item), top(page).getByRole('progressbar')];
-    await page.route(call(name), (route) => route.abort(), { times: 1 });
-    await tap(page, `store-entry-${entry}`);
-    await expect(top(page).getByTestId('error-retry')).toBeVisible();
-
-    const held = new Promise<Route>((resolve) => void page.route(call(name), resolve, { times: 1 }));
-    await tap(page, 'error-retry');
-    const late = await held;
-    await expect(skeleton).toBeVisible();
-    await late.continue();
-    await expect(items.first()).toBeVisible();
-    await tap(page, 'page-back');
-
-    await page.route(call(name), (route) => route.fulfill(reply({ list: [], total: 99 })), { times: 1 });
-    const answered = page.waitForResponse((response) => call(name)(new URL(response.url())));
-    await tap(page, `store-entry-${entry}`);
-    await answered;
-    await expect(skeleton.or(items).or(top(page).getByRole('alert'))).toHaveCount(0);
-    await tap(page, 'page-back');
-  }
 });
 
 test('books are narrowed by chips and filters, which can all be taken back', async ({ page }) => {

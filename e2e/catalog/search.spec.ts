@@ -1,6 +1,6 @@
-import type { Page, Route } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { expect, test, top } from '../testing/app.ts';
-import { call, reply, startCatalog, tap } from './catalog.ts';
+import { call, holdNext, reply, startCatalog, tap } from './catalog.ts';
 
 const cover = '/api/app/v1/books/101/cover';
 const hits = (page: Page) => page.getByTestId(/^search-result-book-/);
@@ -54,10 +54,9 @@ test('a lost first page is an error, a late one is waited for, and a lost furthe
   await page.route(call('search'), (route) => route.abort(), { times: 1 });
   await search(page, 'a');
   await expect(page.getByTestId('error-retry')).toBeVisible();
-  const held = new Promise<Route>((resolve) => void page.route(call('search'), resolve, { times: 1 }));
-  await tap(page, 'error-retry');
+  const late = await holdNext(page, 'search', () => tap(page, 'error-retry'));
   await expect(top(page).getByRole('progressbar')).toBeVisible();
-  await (await held).continue();
+  await late.continue();
   await expect(hits(page).first()).toBeVisible();
 
   let isLost = true;
