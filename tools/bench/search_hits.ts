@@ -43,7 +43,7 @@ const hitsAndCovers: Plugin = {
 
 process.env['VITE_EDITION'] = 'catalog';
 await measureInBrowser(
-  Number(process.argv[2] ?? 4196),
+  Number(process.argv[2] ?? 4197),
   async (browser, origin) => {
     const phone = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 3, hasTouch: true };
     const page = await browser.newPage({ ...phone, baseURL: origin, serviceWorkers: 'block' });

@@ -39,37 +39,41 @@ export function ContinueReadCard<B extends StartedBook>(props: ContinueReadCardP
   );
   const alone = others.length === 0;
   const percent = Math.round(first.fraction * 100);
+  const card = (
+    <Tappable className={styles.card} onTap={() => onOpen(first)} testId={alone ? 'home-continue' : 'home-continue-0'}>
+      <div className={styles.text}>
+        <div className={styles.title}>{first.originalTitle}</div>
+        <div className={styles.progress}>
+          {tr(`读到 ${percent}% · 今日 ${todayMinutes} 分钟`, `${percent}% read · ${todayMinutes} min today`)}
+        </div>
+        <button type="button" className={styles.go} data-testid="home-continue-button" onClick={() => onOpen(first)}>
+          <span data-testid="home-continue-button-face">{tr('继续', 'Continue')}</span>
+        </button>
+      </div>
+      <div className={styles.cover} aria-hidden="true">
+        {cover(first)}
+      </div>
+    </Tappable>
+  );
+  if (alone) return <div className={styles.single}>{card}</div>;
   return (
-    <div className={alone ? styles.single : styles.carousel} data-testid={alone ? undefined : 'home-continue-carousel'}>
-      <Tappable
-        className={styles.card}
-        onTap={() => onOpen(first)}
-        testId={alone ? 'home-continue' : 'home-continue-0'}
-      >
-        <div className={styles.text}>
-          <div className={styles.title}>{first.originalTitle}</div>
-          <div className={styles.progress}>
-            {tr(`读到 ${percent}% · 今日 ${todayMinutes} 分钟`, `${percent}% read · ${todayMinutes} min today`)}
-          </div>
-          <button type="button" className={styles.go} data-testid="home-continue-button" onClick={() => onOpen(first)}>
-            <span data-testid="home-continue-button-face">{tr('继续', 'Continue')}</span>
-          </button>
+    <div className={styles.carousel} data-testid="home-continue-carousel">
+      <div>
+        {card}
+        <div className={styles.others}>
+          {others.map((book, index) => (
+            <Tappable
+              key={book.id}
+              className={styles.other}
+              label={book.originalTitle}
+              onTap={() => onOpen(book)}
+              testId={`home-continue-${index + 1}`}
+            >
+              {cover(book)}
+            </Tappable>
+          ))}
         </div>
-        <div className={styles.cover} aria-hidden="true">
-          {cover(first)}
-        </div>
-      </Tappable>
-      {others.map((book, index) => (
-        <Tappable
-          key={book.id}
-          className={styles.other}
-          label={book.originalTitle}
-          onTap={() => onOpen(book)}
-          testId={`home-continue-${index + 1}`}
-        >
-          {cover(book)}
-        </Tappable>
-      ))}
+      </div>
     </div>
   );
 }
