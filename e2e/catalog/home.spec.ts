@@ -1,6 +1,22 @@
+import type { Locator } from '@playwright/test';
+import { createHash } from 'node:crypto';
 import { expect, startApp, test } from '../testing/app.ts';
 import { Finger } from '../testing/touch.ts';
 import { call, startCatalog } from './catalog.ts';
+
+/** A cover shows before it has been written to the device. */
+async function expectCoverKept(tile: Locator): Promise<void> {
+  const id = /\d+/.exec((await tile.getAttribute('data-testid'))!);
+  const name = createHash('sha256')
+    .update(new URL(`/api/app/v1/books/${id}/cover`, tile.page().url()).href)
+    .digest('hex');
+  await expect(() =>
+    tile.page().evaluate(async (file) => {
+      const support = await (await navigator.storage.getDirectory()).getDirectoryHandle('support');
+      await (await support.getDirectoryHandle('image_cache')).getFileHandle(file);
+    }, name),
+  ).toPass({ intervals: [50], timeout: 10_000 });
+}
 
 test('a newcomer chooses languages and levels, and finds the home again without the service', async ({
   page,
@@ -29,7 +45,12 @@ test('a newcomer chooses languages and levels, and finds the home again without 
   await expect(recommended).toContainText('Books for C1');
   await tap('home-lang-fr');
   await expect(recommended).toContainText('Books for A2');
-  await expect(recommended.locator('canvas').first()).toBeAttached();
+  await expectCoverKept(
+    recommended
+      .getByTestId(/^book-tile/)
+      .filter({ has: page.locator('canvas') })
+      .first(),
+  );
 
   await page.route('**/api/**', (route) => route.abort());
   await page.reload();

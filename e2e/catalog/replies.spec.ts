@@ -108,7 +108,8 @@ test('a search needs neither the trending books nor suggestions, and takes none 
   page,
 }) => {
   const open = () => holdNext(page, 'search/hot', () => tap(page, 'search-bar'));
-  const type = (text: string) => holdNext(page, 'search/suggest', () => page.getByTestId('search-input').fill(text));
+  const type = (text: string) =>
+    holdNext(page, 'search/suggest', () => top(page).getByTestId('search-input').fill(text));
   const offers = top(page).getByTestId(/^search-(hot|suggest)-\d/);
   for (const fail of [(held: Route) => held.abort(), (held: Route) => answer(page, held, {})]) {
     await fail(await open());
@@ -116,14 +117,14 @@ test('a search needs neither the trending books nor suggestions, and takes none 
     await fail(await type('snow'));
     await expect(offers.or(top(page).getByRole('alert'))).toHaveCount(0);
     await tap(page, 'search-submit');
-    await expect(page.getByTestId('search-result-book-101')).toBeVisible();
+    await expect(top(page).getByTestId('search-result-book-101')).toBeVisible();
     await page.goBack();
   }
 
   await answer(page, await open());
   await expect(offers.first()).toBeVisible();
   const overtaken = await type('snow');
-  await answer(page, await type('stone'));
+  await answer(page, await type('soup'));
   await answer(page, overtaken);
   await expect(offers).toHaveText([/Stone Soup/]);
 });

@@ -58,22 +58,34 @@ await measureInBrowser(
     await page.getByTestId('search-tab-books').tap();
     await page.getByTestId('search-result-book-0').locator('canvas').waitFor();
 
+    // Garbage comes and goes by 100 MB, so what is kept shows only once that is collected.
+    const memoryKept = () =>
+      page
+        .requestGC()
+        .then(() => sleep(1000))
+        .then(() => pageMemory(browser));
     // By then the app keeps as many decoded covers as it ever will.
     await throwTo(page, 200);
-    const early = await pageMemory(browser);
+    const early = await memoryKept();
     const down = await throwTo(page, 999);
-    const late = await pageMemory(browser);
+    const [atEnd, late] = [await pageMemory(browser), await memoryKept()];
     const up = await throwTo(page, 0);
-    const last = await pageMemory(browser);
+    const [atStart, last] = [await pageMemory(browser), await memoryKept()];
 
     for (const [way, { frames, gaps, bare }] of Object.entries({ down, up })) {
+      const coming = way === 'down' ? replyTime : 0;
       report(`${way}: part of the view has no row, of ${frames} frames`, gaps, 0, 'frames');
-      report(`${way}: a row in sight lacks its cover, on average`, sum(bare) / bare.length, 50);
-      report(`${way}: the same, the longest`, Math.max(...bare), 400);
+      report(`${way}: a row in sight lacks its cover, on average`, sum(bare) / bare.length, coming + 50);
+      report(`${way}: the same, the longest`, Math.max(...bare), coming + 400);
     }
-    report(`the list's end shows until the next page, which takes ${replyTime} ms: median`, median(down.waits), 100);
-    report(`memory at hit 1,000 beyond the ${early} MB at hit 200`, late - early, 30, 'MB');
+    report(
+      `the list's end shows until the next page, which takes ${replyTime} ms: median`,
+      median(down.waits),
+      replyTime + 50,
+    );
+    report(`memory kept at hit 1,000 beyond the ${early} MB at hit 200`, late - early, 30, 'MB');
     report('the same, back at the first hit', last - early, 30, 'MB');
+    report('the same with its garbage, at the worse of the two', Math.max(atEnd, atStart) - early, 150, 'MB');
   },
   { configFile: 'vite.config.ts' },
   { configFile: 'vite.config.ts', plugins: [hitsAndCovers] },
@@ -113,7 +125,8 @@ function throwTo(page: Page, target: number) {
 
     let time = await new Promise(requestAnimationFrame);
     for (let rows = rowsInSight(); !rows.some(({ id }) => id === goal); frames++) {
-      const passed = -time + (time = await new Promise(requestAnimationFrame));
+      const passed = (await new Promise(requestAnimationFrame)) - time;
+      time += passed;
       for (const { row, id } of rows) bare.set(id, (bare.get(id) ?? 0) + (row.querySelector('canvas') ? 0 : passed));
       scroller.scrollTop += direction * passed * 6 * (1 - (time % 1000) / 1000);
       rows = rowsInSight();

@@ -21,6 +21,8 @@ export class ImageCache {
   private readonly _underWay = new Map<string, Loading>();
   /** Sizes by path, the longest unused first; what this run hasn't shown counts as older than all that it has. */
   private _kept: Promise<Map<string, number>> | undefined;
+  /** The same once it has been read: a look for a missing file waits behind all that are being written. */
+  private _known: ReadonlyMap<string, number> | undefined;
 
   constructor(
     private readonly _files: Files,
@@ -45,7 +47,7 @@ export class ImageCache {
   }
 
   clear(): Promise<void> {
-    this._kept = undefined;
+    this._kept = this._known = undefined;
     return this._files.remove('support', folder);
   }
 
@@ -70,7 +72,8 @@ export class ImageCache {
 
   private async _find(address: string, headers: RequestHeaders | undefined, signal: AbortSignal) {
     const path = `${folder}/${await sha256Hex(new TextEncoder().encode(address))}`;
-    const kept = await this._files.blob('support', path).then(typed, () => undefined);
+    const mayBeKept = this._known?.has(path) ?? true;
+    const kept = mayBeKept && (await this._files.blob('support', path).then(typed, () => undefined));
     if (kept) return { picture: kept, path, isNew: false };
     const response = await this._fetch(address, { headers: await headers?.(), signal });
     const picture = await response.blob();
@@ -80,6 +83,7 @@ export class ImageCache {
 
   private async _noteUse(path: string, size: number): Promise<void> {
     const kept = await (this._kept ??= this._sizes());
+    this._known = kept;
     kept.delete(path);
     kept.set(path, size);
     for (const oldest of kept.keys()) {
