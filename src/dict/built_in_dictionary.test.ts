@@ -56,9 +56,15 @@ test.each([
   ['march', '三月', '行军'],
   ['dwelling', '住处', 'dwell 的'],
   ['May', '五月', '可以'],
+  ['everyone’s', '每个人的', 'everyone is'],
 ])('%s is a word of its own and a form of another, or a name too', async (word, ...meanings) => {
   const { translation } = (await dictionary.lookup(word))!;
   for (const meaning of meanings) expect(translation).toContain(meaning);
+});
+
+test('a noun that looks like a comparative is not taken for one', async () => {
+  expect((await dictionary.lookup('dresser'))?.word).not.toBe('dress');
+  expect((await dictionary.lookup('steeper'))?.word).toBe('steep');
 });
 
 test.each([

@@ -14,10 +14,26 @@ test.each([
       'qu’avait-elle': '有',
       'aujourd’hui': '今天',
       fixes: '（fixer）',
+      dangereusement: '危险',
     },
   ],
   ['es', { contándoselo: '讲', detuvieron: '停', advierte: '警告', huyó: '逃', sentóse: '坐', luces: '光' }],
-  ['de', { mußten: '必须', aufstand: '起', Essen: '（essen）', kürzester: '短', Schlüsse: '结论', stehenden: '站' }],
+  [
+    'es',
+    { efectúa: '进行', venza: '战胜', oiré: '听', decid: '说', llévelo: '带', Pidiéronle: '请求', ola: /^n\..*$/ },
+  ],
+  [
+    'de',
+    {
+      mußten: '必须',
+      aufstand: '起',
+      Essen: '（essen）',
+      kürzester: '短',
+      Schlüsse: '结论',
+      stehenden: '站',
+      'tut’s': '做',
+    },
+  ],
 ])('the pack of %s leads the forms that novels use to their meaning', async (lang, meanings) => {
   const { files } = new FakeDevice();
   const router = new DictRouter(files);
@@ -25,6 +41,6 @@ test.each([
   await router.installFromFile(lang, 'incoming');
   const dictionary = (await router.openForLanguage(lang))!;
   for (const [word, meaning] of Object.entries(meanings)) {
-    expect((await dictionary.lookup(word))?.translation, word).toContain(meaning);
+    expect((await dictionary.lookup(word))?.translation, word).toMatch(meaning);
   }
 });

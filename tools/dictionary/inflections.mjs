@@ -1,5 +1,5 @@
 // Inflected forms and the base forms they lead to.
-import { arpabet, frequency, irregularForms } from './sources.mjs';
+import { arpabet, frequency, irregularForms, usesOf as listedUses } from './sources.mjs';
 
 const irregularName = (form, pos) =>
   pos === 'n' ? '复数' : pos !== 'v' ? '比较级或最高级' : form.endsWith('ing') ? '现在分词' : '过去式或过去分词';
@@ -53,6 +53,8 @@ export function inflectionsOf(words, isWord, usesOf) {
         ['est', '最高级'],
       ]) {
         const form = withEnding(word, ending);
+        // A "dresser" is not more "dress".
+        if (isOnlyNoun(form) && !isMostlyAdjective(word)) continue;
         // "Easter" and "Homer" have nothing to do with "east" and "home".
         if (!isWord(form) && !isWord(form[0].toUpperCase() + form.slice(1))) add(form, word, 'a', name);
       }
@@ -60,6 +62,9 @@ export function inflectionsOf(words, isWord, usesOf) {
   }
   return forms;
 }
+
+const isOnlyNoun = (word) => listedUses(word).n === frequency(word);
+const isMostlyAdjective = (word) => listedUses(word).a >= frequency(word) / 3;
 
 /** Longer adjectives take "more" and "most". */
 const isShort = (word) => (arpabet.get(word)?.match(/\d/g)?.length ?? 9) <= 2;

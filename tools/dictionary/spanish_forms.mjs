@@ -1,12 +1,13 @@
-// The forms of Spanish words, by rule. The open conjugator misses many changes of the stem: those are added here.
-import conjugator from 'spanish-verbs';
+// The forms of Spanish words, by rule.
+import { conjugate, withPronouns } from './spanish_verbs.mjs';
 
-const simpleTenses = conjugator.validTenses.filter((tense) => !/(?<!IM)PERFECT/.test(tense));
-const pronouns = ['me', 'te', 'se', 'lo', 'la', 'le', 'los', 'las', 'les', 'nos', 'os'];
-const pronounPairs = ['se', 'me'].flatMap((first) => ['lo', 'la', 'le'].map((second) => first + second));
-/** Whatever ends in one of these is conjugated like it: "detener", "componer". */
-const models = ['tener', 'poner', 'venir', 'traer', 'hacer', 'decir', 'caer', 'salir'];
-const accented = { a: 'á', e: 'é', i: 'í', í: 'í' };
+/** Each pronoun, or pair of them, that may be joined to a form. */
+const pronounsOf = (text) => text.split(' ').map((each) => each.split('+'));
+const afterInfinitive = pronounsOf(
+  'me te se lo la le los las les nos os se+lo se+la se+le se+los se+las me+lo me+la me+le te+lo',
+);
+const afterCommand = pronounsOf('me te se lo la le nos');
+const afterOthers = pronounsOf('me se lo la le');
 const plain = (word) => word.normalize('NFD').replaceAll('\u0301', '').normalize('NFC');
 
 /** [form, base form, whether it is only a guess] */
@@ -14,9 +15,7 @@ export function* spanishForms(entries) {
   for (const [word, translation] of entries) {
     const verb = word.replace(/se$/, '');
     if (/(^|\s)v\./.test(translation) && /[aeií]r$/.test(verb)) {
-      const forms = verbForms(verb);
-      for (const form of forms) yield [form, word];
-      for (const form of withChangedStem(verb, forms)) yield [form, word, true];
+      for (const [form, isGuess] of verbForms(verb)) yield [form, word, isGuess];
     }
     if (/(^|\s)(n|adj)\./.test(translation)) {
       for (const form of plurals(word)) yield [form, word];
@@ -26,51 +25,25 @@ export function* spanishForms(entries) {
   }
 }
 
-function conjugate(verb) {
-  const model = models.find((each) => verb.endsWith(each)) ?? verb;
-  const prefix = verb.slice(0, -model.length);
-  return simpleTenses.flatMap((tense) =>
-    [0, 1, 2, 3, 4, 5].map((person) => prefix + conjugator.getConjugation(model, tense, person)),
-  );
-}
-
-function verbForms(verb) {
-  const stem = verb.slice(0, -2);
-  const endsInAr = verb.endsWith('ar');
-  const gerund = stem + (endsInAr ? 'ando' : /[aeo]$|[^gq]u$/.test(stem) ? 'yendo' : 'iendo');
-  const participle = stem + (endsInAr ? 'ad' : /[aeo]$/.test(stem) ? 'íd' : 'id');
-  const conjugated = conjugate(verb).flatMap((form) => [form, ...respelled(verb, form)]);
-  const stressedGerund = gerund.replace(/([ae])ndo$/, (_, vowel) => `${accented[vowel]}ndo`);
-  return [
-    ...[verb, gerund, ...['o', 'a', 'os', 'as'].map((ending) => participle + ending), ...conjugated],
-    ...pronouns.flatMap((pronoun) => [verb + pronoun, stressedGerund + pronoun]),
-    ...pronounPairs.flatMap((pair) => [`${stem}${accented[verb.at(-2)]}r${pair}`, stressedGerund + pair]),
-    // Older prose joins the pronoun to the past too: "sentóse", "habíale".
-    ...conjugated.filter((form) => /(ó|ía)$/.test(form)).flatMap((form) => [`${form}se`, `${form}le`, `${form}la`]),
-  ];
-}
-
-/** What the letters must do to keep their sound: "cojo" of "coger", "huyó" of "huir". */
-function respelled(verb, form) {
-  const stem = verb.slice(0, -2);
-  if (!form.startsWith(stem)) return [];
-  const ending = form.slice(stem.length);
-  if (/[^gq]uir$|eer$/.test(verb) && /^i[eó]/.test(ending)) return [`${stem}y${ending.slice(1)}`];
-  if (/[^gq]uir$/.test(verb) && /^[aeo]/.test(ending)) return [`${stem}y${ending}`];
-  if (/g[ei]r$/.test(verb) && /^[aáo]/.test(ending)) return [`${stem.slice(0, -1)}j${ending}`];
-  if (/[aeiou]c[ei]r$/.test(verb) && /^[aáo]/.test(ending)) return [`${stem.slice(0, -1)}zc${ending}`];
-  return [];
-}
-
-/** No list says which verbs change their last vowel, so all get such forms: nobody taps those that don't exist. */
-function* withChangedStem(verb, forms) {
-  const [, head, vowel, tail] = /^(.*)([eo])([^aeiou]+|gu)$/.exec(verb.slice(0, -2)) ?? [];
-  if (!vowel) return;
-  for (const form of forms.filter((each) => each.startsWith(head + vowel))) {
-    const rest = form.slice(head.length + 1);
-    const ending = rest.slice(tail.length);
-    if (/^(o|[ae][sn]?)$/.test(ending)) yield head + (vowel === 'e' ? 'ie' : 'ue') + rest;
-    if (verb.endsWith('ir') && /^([aeo]|i[eéó])/.test(ending)) yield head + (vowel === 'e' ? 'i' : 'u') + rest;
+function* verbForms(verb) {
+  const { command, gerund, participle, ...tenses } = conjugate(verb);
+  const { subjunctive, imperfect, past } = tenses;
+  const toSeveral = `${verb.slice(0, -1)}d`;
+  for (const form of [verb, gerund, ...fourForms(participle), ...Object.values(tenses).flat()]) {
+    yield [form, false];
+    // One syllable needs no accent, though older books print it: "vió", "vio".
+    if (/^[^aeiou]+[iu]*[áéíó](is)?$/.test(form)) yield [plain(form), true];
+  }
+  // "sal" is salt, "vela" a candle: a command counts only where nothing else is spelled like it.
+  for (const form of [command, toSeveral, `${verb.slice(0, -1).replace(/i$/, 'í')}os`]) yield [form, true];
+  for (const [forms, allPronouns] of [
+    [[verb, gerund], afterInfinitive],
+    [[command, subjunctive[2]], afterCommand],
+    // Older prose joins the pronoun to the past too: "sentóse", "hallábase", "pidiéronle".
+    [[toSeveral, imperfect[2], past[2], past[5]], afterOthers],
+  ]) {
+    for (const form of forms)
+      for (const spelling of allPronouns.flatMap((pronouns) => withPronouns(form, pronouns))) yield [spelling, true];
   }
 }
 

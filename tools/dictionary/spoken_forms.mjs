@@ -13,8 +13,8 @@ const hosts = {
   why: '为什么',
   how: '怎样',
   which: '哪一个',
-  somebody: '有人',
-  someone: '有人',
+  somebody: '某人',
+  someone: '某人',
   nobody: '没有人',
   everybody: '每个人',
   everyone: '每个人',
@@ -41,7 +41,8 @@ export function* contractions() {
       const said = new Set(
         verbs.map((verb) => (host === 'there' ? meanings[verb].replace('是', '') + '有' : meaning + meanings[verb])),
       );
-      yield [`${host}'${ending}`, `${[...said].join('；')}（= ${whole.join(' 或 ')}）`];
+      const owner = ending === 's' && /(one|body)$/.test(host) ? `pron. ${meaning}的\n` : '';
+      yield [`${host}'${ending}`, `${owner}${[...said].join('；')}（= ${whole.join(' 或 ')}）`];
     }
   }
 }
