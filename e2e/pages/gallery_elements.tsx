@@ -12,8 +12,10 @@ import { VunaSearchBar } from '../../src/ui/forms/vuna_search_bar.tsx';
 import { VunaSearchField } from '../../src/ui/forms/vuna_search_field.tsx';
 import { showAppLanguagePicker } from '../../src/ui/layers/app_language_picker.tsx';
 import { AppCard } from '../../src/ui/pages/app_card.tsx';
+import { EmptyNote } from '../../src/ui/pages/empty_note.tsx';
 import { EmptyState } from '../../src/ui/pages/empty_state.tsx';
 import { ErrorState } from '../../src/ui/pages/error_state.tsx';
+import { LoadingRow } from '../../src/ui/pages/loading_row.tsx';
 import { PageScaffold } from '../../src/ui/pages/page_scaffold.tsx';
 import { SectionHeader } from '../../src/ui/pages/section_header.tsx';
 import { SettingsGroup, SettingsTile } from '../../src/ui/pages/settings_group.tsx';
@@ -113,6 +115,10 @@ export function ElementsPage() {
       <Section title={tr('状态', 'States')}>
         <AppCard>
           <ErrorState onRetry={() => {}} />
+        </AppCard>
+        <AppCard>
+          <EmptyNote text={tr('暂无书目', 'No books yet')} />
+          <LoadingRow />
         </AppCard>
         <AppCard>
           <EmptyState

@@ -1,8 +1,9 @@
 import { useEffect } from 'react';
 import { AppScope } from '../../app/app_scope.ts';
 import type { AuthIdentities } from '../../data/session/auth_identities.ts';
-import { SecondaryActionButton, Spinner } from '../../ui/controls/buttons.tsx';
+import { SecondaryActionButton } from '../../ui/controls/buttons.tsx';
 import { AccountFormHint } from '../../ui/forms/account_form.tsx';
+import { LoadingRow } from '../../ui/pages/loading_row.tsx';
 import { SettingsGroup, SettingsTile } from '../../ui/pages/settings_group.tsx';
 import { useOwned } from '../../ui/use_notifier.ts';
 import { useBackHandler, useViewContext } from '../../ui/view_context.ts';
@@ -36,11 +37,7 @@ export function IdentitySecuritySection(options: IdentitySecurityOptions) {
   const { identities, error, busy } = state;
   return (
     <>
-      {!identities && !error && (
-        <div className={styles.waiting} role="progressbar" aria-label={tr('加载中', 'Loading')}>
-          <Spinner />
-        </div>
-      )}
+      {!identities && !error && <LoadingRow />}
       {error && <AccountFormHint error text={error} testId="identity-security-error" />}
       {error && state.closeFailed && (
         <SecondaryActionButton

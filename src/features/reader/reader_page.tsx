@@ -4,6 +4,7 @@ import { ReaderView } from '../../engine/reader/views/reader_view.tsx';
 import { readerThemeColors } from '../../engine/settings/reader_options.ts';
 import { afterNextFrame } from '../../platform/frame_clock.ts';
 import { loadSkiaInBrowser } from '../../skia/load_in_browser.ts';
+import { EmptyNote } from '../../ui/pages/empty_note.tsx';
 import { ErrorState } from '../../ui/pages/error_state.tsx';
 import { PageScaffold } from '../../ui/pages/page_scaffold.tsx';
 import { useSystemBarColor } from '../../ui/palette_scope.tsx';
@@ -109,7 +110,7 @@ function ReadingPaused() {
   useEffect(() => afterNextFrame(() => route.closing || navigator.popThrough(route.name)), [navigator, route]);
   return (
     <PageScaffold title={tr('阅读已暂停', 'Reading paused')}>
-      <p className={styles.paused}>{tr('登录状态已变更，请重新打开书籍', 'Your session changed. Reopen the book.')}</p>
+      <EmptyNote text={tr('登录状态已变更，请重新打开书籍', 'Your session changed. Reopen the book.')} />
     </PageScaffold>
   );
 }

@@ -12,6 +12,8 @@ export interface EmptyStateProps {
   readonly secondaryTestId?: string;
   /** The second action as a filled button, where it matters as much as the first. */
   readonly secondaryFilled?: boolean;
+  /** Nothing else is on the page. */
+  readonly alone?: boolean;
   readonly testId?: string;
 }
 
@@ -20,7 +22,7 @@ export function EmptyState(props: EmptyStateProps) {
   const { title, message, actionLabel, onAction, secondaryLabel, onSecondary, testId } = props;
   const Secondary = props.secondaryFilled ? SecondaryActionButton : TextButton;
   return (
-    <div className={styles.state} data-testid={testId}>
+    <div className={props.alone ? `${styles.state} ${styles.alone}` : styles.state} data-testid={testId}>
       <h2 className={styles.title}>{title}</h2>
       {message && <p className={styles.message}>{message}</p>}
       {actionLabel && (

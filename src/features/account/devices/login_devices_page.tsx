@@ -6,6 +6,7 @@ import { SecondaryActionButton, TextButton } from '../../../ui/controls/buttons.
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { ProgressBar } from '../../../ui/controls/progress_bar.tsx';
 import { AccountFormCard, AccountFormHint } from '../../../ui/forms/account_form.tsx';
+import { EmptyNote } from '../../../ui/pages/empty_note.tsx';
 import { ErrorState } from '../../../ui/pages/error_state.tsx';
 import { LoadingState } from '../../../ui/pages/loading_state.tsx';
 import { useOwned } from '../../../ui/use_notifier.ts';
@@ -29,7 +30,7 @@ export function LoginDevicesPage() {
       testId="login-devices-page"
     >
       {!state.sameOwner ? (
-        <p className={styles.changed}>{tr('账号已切换，请返回', 'The account changed. Go back.')}</p>
+        <EmptyNote text={tr('账号已切换，请返回', 'The account changed. Go back.')} />
       ) : list ? (
         <Devices state={state} list={list} />
       ) : message ? (
@@ -75,9 +76,7 @@ function Devices({ state, list }: { readonly state: LoginDevicesState; readonly 
           ))}
         </AccountFormCard>
       )}
-      {devices.length + legacySessions.length === 0 && (
-        <p className={styles.none}>{tr('暂无设备记录', 'No devices to show')}</p>
-      )}
+      {devices.length + legacySessions.length === 0 && <EmptyNote text={tr('暂无设备记录', 'No devices to show')} />}
       <SecondaryActionButton
         label={tr('退出其他设备', 'Sign out other devices')}
         onTap={signOut()}

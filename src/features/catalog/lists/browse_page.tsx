@@ -2,10 +2,10 @@ import { CoreScope } from '../../../app/core_scope.ts';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { browseMode, type BrowseQuery } from '../../../data/catalog/browse_query.ts';
 import { catalogHeading } from '../../../data/catalog/catalogue_labels.ts';
-import { Spinner } from '../../../ui/controls/buttons.tsx';
 import { useFreshScroller } from '../../../ui/lists/use_fresh_scroller.ts';
 import { WindowedRows } from '../../../ui/lists/windowed_rows.tsx';
 import { EmptyState } from '../../../ui/pages/empty_state.tsx';
+import { LoadingRow } from '../../../ui/pages/loading_row.tsx';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
@@ -14,7 +14,6 @@ import { NothingYet } from '../nothing_yet.tsx';
 import { BrowseFilterBar } from './browse_filter_bar.tsx';
 import { BrowseState } from './browse_state.ts';
 import { ListEnd } from './list_end.tsx';
-import styles from './lists.module.css';
 
 export function BrowsePage({ query }: { readonly query: BrowseQuery }) {
   const context = useViewContext();
@@ -33,6 +32,7 @@ export function BrowsePage({ query }: { readonly query: BrowseQuery }) {
       {!list.loaded && <NothingYet loading={list.loadingFirst} onRetry={() => state.change({})} />}
       {list.loaded && list.items.length === 0 && (
         <EmptyState
+          alone
           title={tr('没有符合条件的书', 'No books match these filters')}
           actionLabel={tr('清除筛选', 'Clear filters')}
           onAction={() => void state.clearFilters()}
@@ -44,7 +44,7 @@ export function BrowsePage({ query }: { readonly query: BrowseQuery }) {
         </div>
       )}
       <ListEnd list={list} />
-      {list.hasMore && <div className={styles.more}>{list.loadingNext && <Spinner size={20} />}</div>}
+      {list.hasMore && <LoadingRow idle={!list.loadingNext} />}
     </PageScaffold>
   );
 }

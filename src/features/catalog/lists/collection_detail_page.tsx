@@ -1,5 +1,6 @@
 import { type JsonObject, requireObject } from '../../../common/json_values.ts';
 import { parseCollection, parseCollectionBooks } from '../../../data/catalog/catalogue_models.ts';
+import { EmptyNote } from '../../../ui/pages/empty_note.tsx';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { CollectionCard } from '../collection_card.tsx';
@@ -21,7 +22,7 @@ export function CollectionDetailPage({ id, title }: { readonly id: string; reado
           {value.books.map(({ book, note }) => (
             <DiscoverBookRow key={book.id} book={book} note={note} />
           ))}
-          {value.books.length === 0 && <p className={styles.none}>{tr('暂无书目', 'No books yet')}</p>}
+          {value.books.length === 0 && <EmptyNote text={tr('暂无书目', 'No books yet')} />}
         </>
       ) : (
         <NothingYet loading={loading} onRetry={reload} />

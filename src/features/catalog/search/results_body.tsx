@@ -3,10 +3,10 @@ import type { LanguageContext } from '../../../common/app_language.ts';
 import { ApiException } from '../../../data/api/api_exception.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import { apiErrorMessage } from '../../../ui/api_error_message.ts';
-import { Spinner } from '../../../ui/controls/buttons.tsx';
 import { useNearEnd } from '../../../ui/lists/use_near_end.ts';
 import { WindowedRows } from '../../../ui/lists/windowed_rows.tsx';
 import { ErrorState } from '../../../ui/pages/error_state.tsx';
+import { LoadingRow } from '../../../ui/pages/loading_row.tsx';
 import { LoadingState } from '../../../ui/pages/loading_state.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { DiscoverBookRow } from '../discover_book_row.tsx';
@@ -46,7 +46,9 @@ export function ResultsBody({ state, results }: { readonly state: SearchState; r
   const { books, fallback } = results;
   if (books.loadingFirst) return <LoadingState />;
   if (books.error !== undefined)
-    return <ErrorState message={errorText(context, books.error)} onRetry={state.search} retryTestId="error-retry" />;
+    return (
+      <ErrorState alone message={errorText(context, books.error)} onRetry={state.search} retryTestId="error-retry" />
+    );
 
   const shelf = tab !== 'all' ? [] : state.shelfExpanded ? shelfMatches : shelfMatches.slice(0, firstFew);
   const authors = tab === 'books' ? [] : results.authors.slice(0, tab === 'all' ? firstFew : undefined);
@@ -100,8 +102,8 @@ function FurtherPage({ results: { books } }: { readonly results: SearchResults }
   if (books.nextFailed) return <ErrorState message={errorText(context, books.failure)} onRetry={loadNext} />;
   return (
     books.hasMore && (
-      <div ref={end} className={styles.further} data-testid="search-further">
-        {books.loadingNext && <Spinner />}
+      <div ref={end} data-testid="search-further">
+        <LoadingRow idle={!books.loadingNext} />
       </div>
     )
   );

@@ -4,13 +4,14 @@ import type { GuideItem } from '../../../data/reading_guide/guide_item.ts';
 import { BookListRow } from '../../../ui/books/book_list_row.tsx';
 import { RatingLine } from '../../../ui/books/rating_line.tsx';
 import { TextButton } from '../../../ui/controls/buttons.tsx';
+import { EmptyNote } from '../../../ui/pages/empty_note.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { GuideAuthorRows } from '../authors/guide_author_rows.tsx';
 import { GuideCategoryGrid } from '../guide_category_grid.tsx';
-import { GuideEmpty, NoRecommendations } from '../guide_empty.tsx';
 import { guideBookStatus, guideEditionName } from '../guide_labels.ts';
 import type { GuideLinks } from '../guide_links.ts';
 import { localizedDescription, localizedTitle, readingGuideDeviceLocale } from '../guide_locale.ts';
+import { NoRecommendations } from '../no_recommendations.tsx';
 import { WorkCover } from '../reading_guide_cover.tsx';
 import styles from './browse.module.css';
 import type { GuideBrowseState } from './guide_browse_state.ts';
@@ -83,15 +84,15 @@ const WorkRow = memo(function WorkRow({ item, state, links }: BrowseRowsProps & 
 
 function NoRows({ state, links }: BrowseRowsProps) {
   const { tr } = useViewContext();
-  if (state.section !== 'books') return <GuideEmpty text={tr('暂无数据', 'Nothing to show')} />;
+  if (state.section !== 'books') return <EmptyNote testId="guide-empty" text={tr('暂无数据', 'Nothing to show')} />;
   if (!state.options.author) return <NoRecommendations list={state.list} onShowAll={() => state.clearFilters()} />;
   return (
-    <GuideEmpty text={tr('该作者暂无已收录作品', 'No books by this author yet')}>
+    <EmptyNote testId="guide-empty" text={tr('该作者暂无已收录作品', 'No books by this author yet')}>
       <TextButton
         label={tr('浏览其他作者', 'Browse other authors')}
         onTap={() => links.browse(state, { section: 'authors' })}
         testId="guide-other-authors"
       />
-    </GuideEmpty>
+    </EmptyNote>
   );
 }

@@ -1,12 +1,13 @@
 import { useEffect, useRef } from 'react';
 import { openFindBooks } from '../../../app/routes.tsx';
 import type { HttpReadingGuideRepository } from '../../../data/reading_guide/reading_guide_repository.ts';
-import { IconButton, Spinner, TextButton } from '../../../ui/controls/buttons.tsx';
+import { IconButton, TextButton } from '../../../ui/controls/buttons.tsx';
 import { entrance } from '../../../ui/entrance.ts';
 import type { TextElement } from '../../../ui/forms/text_input.tsx';
 import { VunaSearchField } from '../../../ui/forms/vuna_search_field.tsx';
 import { useFreshScroller } from '../../../ui/lists/use_fresh_scroller.ts';
 import { useNearEnd } from '../../../ui/lists/use_near_end.ts';
+import { LoadingRow } from '../../../ui/pages/loading_row.tsx';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { WideBody } from '../../../ui/pages/wide_body.tsx';
 import { useOwned } from '../../../ui/use_notifier.ts';
@@ -62,7 +63,7 @@ export function GuideBrowseView({ repository, links, options, opener }: GuideBro
           {profile && <GuideAuthorIntroduction profile={profile} />}
           <BrowseRows state={state} links={links} />
           <div ref={end} className={styles.end}>
-            {list.loadingMore && <Spinner />}
+            {list.loadingMore && <LoadingRow />}
             {list.loadMoreFailed && (
               <TextButton
                 label={tr('加载失败，点此重试', "Couldn't load. Tap to try again.")}

@@ -4,6 +4,7 @@ import { openLink } from '../../../platform/open_link.ts';
 import { TextButton } from '../../../ui/controls/buttons.tsx';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
+import { EmptyNote } from '../../../ui/pages/empty_note.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { LoadStatus } from '../load_status.tsx';
 import { RadioCard } from '../radio_card.tsx';
@@ -75,14 +76,17 @@ export function SiteList({ state }: { readonly state: FindBooksState }) {
       />
       <div className={styles.sites}>
         {!loading && snapshot && visible.length === 0 && (
-          <p className={styles.empty} data-testid="resource-empty">
-            {snapshot.hasRegionalHidden
-              ? tr(
-                  '当前地区暂无默认资源站，可显示其他资源站',
-                  'No default sites for this region. You can show additional sites.',
-                )
-              : tr('暂无已上架资源站', 'No book sites are currently available.')}
-          </p>
+          <EmptyNote
+            text={
+              snapshot.hasRegionalHidden
+                ? tr(
+                    '当前地区暂无默认资源站，可显示其他资源站',
+                    'No default sites for this region. You can show additional sites.',
+                  )
+                : tr('暂无已上架资源站', 'No book sites are currently available.')
+            }
+            testId="resource-empty"
+          />
         )}
         <div className={styles.cards} role="radiogroup" aria-labelledby={group}>
           {(expanded ? visible : visible.slice(0, firstSites)).map(card)}

@@ -32,11 +32,7 @@ export function BrowseHistoryPage() {
       padding="0 16px 24px"
       wide
     >
-      {groups.size === 0 && (
-        <div className={styles.empty}>
-          <EmptyState title={tr('暂无浏览记录', 'No browsing history yet')} />
-        </div>
-      )}
+      {groups.size === 0 && <EmptyState alone title={tr('暂无浏览记录', 'No browsing history yet')} />}
       {visitPeriods
         .filter((period) => groups.has(period))
         .map((period) => (

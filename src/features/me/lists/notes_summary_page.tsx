@@ -133,17 +133,14 @@ function NoteBooks({ state, tab, load }: TabProps & { readonly load: NotesLoad }
     );
   }
   const unit = unitLabel(context, tab);
-  return (
-    <div className={styles.empty}>
-      {state.query.trim() === '' ? (
-        <EmptyState
-          title={tr(`还没有${unit}`, `No ${unit} yet`)}
-          message={tab === 'bookmarks' ? tr('在阅读页下拉即可添加', 'Pull down while reading to add one') : undefined}
-        />
-      ) : (
-        <EmptyState title={tr('没有匹配的书籍', 'No matching books')} />
-      )}
-    </div>
+  return state.query.trim() === '' ? (
+    <EmptyState
+      alone
+      title={tr(`还没有${unit}`, `No ${unit} yet`)}
+      message={tab === 'bookmarks' ? tr('在阅读页下拉即可添加', 'Pull down while reading to add one') : undefined}
+    />
+  ) : (
+    <EmptyState alone title={tr('没有匹配的书籍', 'No matching books')} />
   );
 }
 

@@ -102,9 +102,7 @@ function YearGroups({ state }: { readonly state: ReadingListState }) {
     return (
       <>
         {state.isFiltered && <FilterButton state={state} />}
-        <div className={styles.empty}>
-          <EmptyState title={texts[tab]} />
-        </div>
+        <EmptyState alone title={texts[tab]} />
       </>
     );
   }

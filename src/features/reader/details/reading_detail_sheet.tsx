@@ -4,10 +4,10 @@ import { importedBookAuthorForDisplay } from '../../../data/import/import_messag
 import { ReadingCompletionSummary } from '../../../data/reading/reading_detail_data.ts';
 import type { ReadingLearningStore } from '../../../data/reading/reading_learning_store.ts';
 import { BookCover } from '../../../ui/books/book_cover.tsx';
-import { Spinner } from '../../../ui/controls/buttons.tsx';
 import { Icon, type IconName } from '../../../ui/controls/icons.tsx';
 import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
 import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
+import { LoadingRow } from '../../../ui/pages/loading_row.tsx';
 import { useOwned, useSelected } from '../../../ui/use_notifier.ts';
 import { useViewContext, type ViewContext } from '../../../ui/view_context.ts';
 import styles from './reading_detail_sheet.module.css';
@@ -132,8 +132,8 @@ export function ReadingDetailSheet(props: ReadingDetailSheetProps) {
           {tr('阅读明细加载失败，请重新打开重试', "Couldn't load reading details. Reopen to try again.")}
         </p>
       ) : (
-        <div className={`${styles.card} ${styles.loading}`} role="progressbar" aria-label={tr('加载中', 'Loading')}>
-          <Spinner />
+        <div className={styles.card}>
+          <LoadingRow />
         </div>
       )}
     </div>

@@ -8,6 +8,7 @@ import { FilledButton, IconButton, SecondaryActionButton } from '../../../ui/con
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { AccountFormCard, AccountFormHint } from '../../../ui/forms/account_form.tsx';
 import { AppCard } from '../../../ui/pages/app_card.tsx';
+import { EmptyNote } from '../../../ui/pages/empty_note.tsx';
 import { LoadingState } from '../../../ui/pages/loading_state.tsx';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useOwned } from '../../../ui/use_notifier.ts';
@@ -44,9 +45,10 @@ export function TranslationAppealsPage(subject: AppealsSubject) {
     >
       <div className={styles.column} aria-busy={state.loading}>
         {state.accountChanged && (
-          <p className={styles.nothing} data-testid="appeal-account-changed">
-            {tr('会话已切换，请返回后重新打开', 'Your account has changed. Go back and reopen this page.')}
-          </p>
+          <EmptyNote
+            text={tr('会话已切换，请返回后重新打开', 'Your account has changed. Go back and reopen this page.')}
+            testId="appeal-account-changed"
+          />
         )}
         {error !== undefined && (
           <>
@@ -148,7 +150,7 @@ function AppealList({ state, onOpen }: AppealListProps) {
         />
       )}
       {list.loaded && list.items.length === 0 && state.error === undefined && (
-        <p className={styles.nothing}>{tr('暂无申诉记录', 'No appeals yet')}</p>
+        <EmptyNote text={tr('暂无申诉记录', 'No appeals yet')} />
       )}
       {list.items.map(({ id, status, createdAt }) => (
         <AppCard key={id} radius={12} testId={`appeal-${id}`} onTap={() => onOpen({ appealId: id })}>
