@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { debugLog, describeError } from '../common/debug_log.ts';
+import { logFailure } from '../common/debug_log.ts';
 import { useViewContext } from '../ui/view_context.ts';
 import { startExternalImports } from './routes.tsx';
 
@@ -7,9 +7,7 @@ import { startExternalImports } from './routes.tsx';
 export function ExternalImports(): null {
   const context = useViewContext();
   useEffect(() => {
-    const host = startExternalImports(context).catch((error: unknown) =>
-      debugLog(`Books from other apps wait for the next start: ${describeError(error)}`),
-    );
+    const host = startExternalImports(context).catch(logFailure('Books from other apps wait for the next start'));
     return () => void host.then((started) => started?.dispose());
   }, [context]);
   return null;

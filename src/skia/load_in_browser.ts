@@ -1,5 +1,5 @@
 import wasmUrl from 'canvaskit-wasm/bin/canvaskit.wasm?url';
-import { debugLog, describeError } from '../common/debug_log.ts';
+import { logFailure } from '../common/debug_log.ts';
 import { appFonts, startFonts } from './app_fonts.ts';
 import { loadSkia } from './skia.ts';
 
@@ -22,5 +22,5 @@ export async function loadSkiaInBrowser(): Promise<void> {
   // A text that needs them waits for them, or tries again.
   appFonts()
     .load(appFonts().plan(latin, styles, '').files)
-    .catch((error: unknown) => debugLog(`Fonts were not read ahead: ${describeError(error)}`));
+    .catch(logFailure('Fonts were not read ahead'));
 }

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { showAppUpdateDialog } from '../app/routes.tsx';
-import { debugLog, describeError } from '../common/debug_log.ts';
+import { logFailure } from '../common/debug_log.ts';
 import type { AppUpdateController } from '../data/update/app_update_controller.ts';
 import { useViewContext } from '../ui/view_context.ts';
 
@@ -11,7 +11,7 @@ export function AppUpdateHost({ controller }: { readonly controller: AppUpdateCo
     controller
       .startupCheck()
       .then((release) => release && showAppUpdateDialog({ navigator }, release, { forced: true }))
-      .catch((error: unknown) => debugLog(`The update was not shown: ${describeError(error)}`));
+      .catch(logFailure('The update was not shown'));
   }, [controller, navigator]);
   return null;
 }

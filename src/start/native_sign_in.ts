@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../common/debug_log.ts';
+import { logFailure } from '../common/debug_log.ts';
 import type { SessionManager } from '../data/session/session_manager.ts';
 import { LoginCoordinator } from '../data/sign_in/login_coordinator.ts';
 import { AppleCredentialMonitor } from '../data/sign_in/native/apple_credential_monitor.ts';
@@ -16,7 +16,7 @@ export async function startNativeSignIn(session: SessionManager): Promise<void> 
   if (!driver) return;
   setup.driver = driver;
   setup.endings.add(() => {
-    driver.revokePrivacyConsent().catch((error: unknown) => debugLog(`A kit is not released: ${describeError(error)}`));
+    driver.revokePrivacyConsent().catch(logFailure('A kit is not released'));
   });
   const port = new SignInWithApplePort(hostChannel(appleChannel));
   const checksEnabled = () => session.platform === 'ios' && consentAllowed();

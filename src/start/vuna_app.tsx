@@ -5,7 +5,7 @@ import { appEdition } from '../app/edition.ts';
 import { ExternalImports } from '../app/external_imports.ts';
 import { HomeShell } from '../app/home_shell.tsx';
 import { prepareDictionary, prepareReader } from '../app/routes.tsx';
-import { debugLog, describeError } from '../common/debug_log.ts';
+import { logFailure } from '../common/debug_log.ts';
 import { afterNextFrame } from '../platform/frame_clock.ts';
 import { appOnDevice } from '../platform/installed_app.ts';
 import { PicturesContext } from '../ui/books/pictures.ts';
@@ -22,7 +22,7 @@ export function VunaApp({ scope }: { readonly scope: CoreScope }) {
     return afterNextFrame(() => {
       import('./send_waiting_words.ts')
         .then(({ sendWaitingWords }) => sendWaitingWords(scope))
-        .catch((error: unknown) => debugLog(`Waiting words were not sent: ${describeError(error)}`));
+        .catch(logFailure('Waiting words were not sent'));
     });
   }, [scope]);
   return (
@@ -45,7 +45,7 @@ function usePreparedReader(scope: CoreScope): void {
   useEffect(() => {
     if (!isRestored) return undefined;
     return afterNextFrame(() => {
-      prepare(scope).catch((error: unknown) => debugLog(`The reader was not prepared: ${describeError(error)}`));
+      prepare(scope).catch(logFailure('The reader was not prepared'));
     });
   }, [scope, isRestored]);
 }

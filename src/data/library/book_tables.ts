@@ -1,9 +1,11 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { bookOfTable, pagesKeyStart } from '../../engine/reader/caches/table_keys.ts';
 import { WholeBookPagesCache } from '../../engine/reader/caches/whole_book_pages_cache.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';
 import type { Records } from '../../platform/storage/records.ts';
 import type { LibraryState } from './library_state.ts';
+
+const logNotTidied = logFailure('Tables of books were not tidied');
 
 /** Clears away what the reader has worked out and stored about the library's books: locations and page counts. */
 export class BookTables {
@@ -20,7 +22,7 @@ export class BookTables {
   /** Removes the tables of books that have no file on the device. What stays goes with the next book. */
   async dropUnlisted({ downloads, entries }: LibraryState): Promise<void> {
     const listed = new Set([...downloads.keys(), ...entries.map(({ id }) => id)]);
-    await this._remove((book) => !listed.has(book)).catch(logFailure);
+    await this._remove((book) => !listed.has(book)).catch(logNotTidied);
   }
 
   /** Earlier versions kept the tables in the preferences, which are read whole at each start. */
@@ -31,8 +33,8 @@ export class BookTables {
     const pages = keys
       .filter((key) => key.startsWith(pagesKeyStart))
       .map((key) => [key, this._preferences.getString(key)]);
-    await this._records.setAll(Object.fromEntries(pages)).catch(logFailure);
-    await this._preferences.setAll(removalOf(keys)).catch(logFailure);
+    await this._records.setAll(Object.fromEntries(pages)).catch(logNotTidied);
+    await this._preferences.setAll(removalOf(keys)).catch(logNotTidied);
     await this.dropUnlisted(state);
   }
 
@@ -48,8 +50,4 @@ export class BookTables {
 
 function removalOf(keys: readonly string[]): Record<string, undefined> {
   return Object.fromEntries(keys.map((key) => [key, undefined]));
-}
-
-function logFailure(error: unknown): void {
-  debugLog(`Tables of books were not tidied: ${describeError(error)}`);
 }

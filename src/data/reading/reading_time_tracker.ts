@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { dayKey } from '../../common/format_date.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';
@@ -79,6 +79,6 @@ export class ReadingTimeTracker {
       [totalPrefix(owner) + this._bookId]: total,
       [dailyPrefix(owner) + this._bookId]: JSON.stringify(Object.fromEntries(days)),
     };
-    this._preferences.setAll(changes).catch((error: unknown) => debugLog(`Reading time: ${describeError(error)}`));
+    this._preferences.setAll(changes).catch(logFailure('Reading time'));
   }
 }

@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import { decodeJson, requireObject } from '../../common/json_values.ts';
 import { SerialQueue } from '../../common/serial_queue.ts';
 import { sum } from '../../common/sum.ts';
@@ -53,9 +53,7 @@ export class GuidePageCache {
     const replacesAll = page.publication.version !== this._version;
     this._add(key, page, text, persist);
     if (!persist && !replacesAll) return;
-    this._writes
-      .run(() => this._store())
-      .catch((error: unknown) => debugLog(`Pages of the reading guide were not stored: ${describeError(error)}`));
+    this._writes.run(() => this._store()).catch(logFailure('Pages of the reading guide were not stored'));
   }
 
   private _add(key: string, page: ReadingGuideBrowsePage, text: string, persist: boolean): void {

@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { FormatError } from '../../common/errors.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { withTimeLimit } from '../../common/time_limit.ts';
@@ -203,7 +203,7 @@ export class IdentityCoordinator implements AuthCaller {
     const identities = AuthIdentities.fromJson(
       await identityFlowRequest(this.session, this.check(), { method, path, body }),
     );
-    await fetchMe(this.session).catch((error: unknown) => debugLog(`The profile is stale: ${describeError(error)}`));
+    await fetchMe(this.session).catch(logFailure('The profile is stale'));
     this.check();
     return identities;
   }

@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { clamp } from '../../common/clamp.ts';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { SerialQueue } from '../../common/serial_queue.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
 import { logout } from '../session/account_calls.ts';
@@ -229,7 +229,7 @@ export class LoginCoordinator extends ChangeNotifier {
   override dispose(): void {
     super.dispose();
     this.session.removeListener(this._followSession);
-    this.cancel().catch((error: unknown) => debugLog(`A native page stays open: ${describeError(error)}`));
+    this.cancel().catch(logFailure('A native page stays open'));
   }
 
   private _checkFree(whileBusy = '登录正在进行，请稍候'): void {

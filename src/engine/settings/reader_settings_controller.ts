@@ -1,9 +1,11 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import { requireObject } from '../../common/json_values.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';
 import type { ReaderThemeColor } from './reader_options.ts';
 import { ReaderSettings, type ReaderSettingsFields } from './reader_settings.ts';
+
+const logNotStored = logFailure('Reader settings not stored');
 
 const key = 'reader_settings';
 
@@ -55,7 +57,7 @@ export class ReaderSettingsController extends ChangeNotifier {
 
   /** An update for a control that doesn't wait: it builds on the settings of this moment, not on those it drew. */
   change(changes: Partial<ReaderSettingsFields>): void {
-    this.update(this._settings.copyWith(changes)).catch(logFailure);
+    this.update(this._settings.copyWith(changes)).catch(logNotStored);
   }
 
   /** For the length of a drag: nothing is stored until the returned function is called, and then only the newest. */
@@ -64,15 +66,11 @@ export class ReaderSettingsController extends ChangeNotifier {
     this._holds++;
     return () => {
       this._holds--;
-      if (this._settings !== before) this._store().catch(logFailure);
+      if (this._settings !== before) this._store().catch(logNotStored);
     };
   }
 
   private async _store(): Promise<void> {
     await this._preferences?.set(key, JSON.stringify(this._settings.toJson()));
   }
-}
-
-function logFailure(error: unknown): void {
-  debugLog(`Reader settings not stored: ${describeError(error)}`);
 }

@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import { storedFile } from '../../platform/storage/stored_file.ts';
 import { BookDocument } from '../book/book_document.ts';
 import { BookOpenException } from './book_errors.ts';
@@ -34,7 +34,7 @@ export class BookService {
   /** Makes use of the wait for a book. */
   practise(): void {
     const done = this._jobs.run(ranks.practice, practise());
-    done.catch((error: unknown) => debugLog(`Practice: ${describeError(error)}`));
+    done.catch(logFailure('Practice'));
   }
 
   stop(): void {

@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { BookWorkerException } from './book_errors.ts';
 import type { FromBook, ToBook } from './book_messages.ts';
 
@@ -17,7 +17,7 @@ export function prepareBookThread(): void {
   // In Node there is no code to load ahead, and a waiting port would keep the program from ending.
   if (waiting || import.meta.env.SSR) return;
   waiting = startBookThread();
-  waiting.catch((error: unknown) => debugLog(`Book thread: ${describeError(error)}`));
+  waiting.catch(logFailure('Book thread'));
 }
 
 /** The waiting thread, else a new one. */

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { isPublicHttps } from '../../common/public_https.ts';
 import { boundedCoverImage } from '../../ui/books/bounded_cover_image.ts';
 import { BitmapCanvas, CoverImageSizeBuilder } from '../../ui/books/bounded_picture.tsx';
@@ -34,7 +34,7 @@ function Picture({ address, bound, label, testId, children }: OutsidePictureProp
     const timer = setTimeout(giveUp, patience);
     boundedCoverImage(address, bound).then(
       (image) => (wanted ? setBitmap(image.bitmap) : image.bitmap.close()),
-      (error: unknown) => debugLog(`A picture does not show: ${describeError(error)}`),
+      logFailure('A picture does not show'),
     );
     return () => {
       clearTimeout(timer);

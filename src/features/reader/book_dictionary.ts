@@ -1,6 +1,6 @@
 import { isDictPackLanguage, normalizeBookLanguage } from '../../common/book_language.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import { resolveSelectionLanguage } from '../../common/selection_language.ts';
 import type { PromptStore } from '../../data/settings/prompt_store.ts';
 import { dictErrorText } from '../../dict/dict_error_text.ts';
@@ -92,9 +92,7 @@ export class BookDictionary extends ChangeNotifier {
 
   /** For good, and without waiting for the device to store it. */
   dismissOffer(): void {
-    this._sources.promptStore
-      .dismissDictPrompt(this.language)
-      .catch((error: unknown) => debugLog(`A dismissal was not kept: ${describeError(error)}`));
+    this._sources.promptStore.dismissDictPrompt(this.language).catch(logFailure('A dismissal was not kept'));
   }
 
   async download(): Promise<void> {

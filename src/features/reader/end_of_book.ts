@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import type { LibraryController } from '../../data/library/library_controller.ts';
 import type { PromptStore } from '../../data/settings/prompt_store.ts';
 import type { ReaderViewHandle } from '../../engine/reader/views/reader_view.tsx';
@@ -49,7 +49,7 @@ export class EndOfBook extends ChangeNotifier {
     if (book) {
       const { library, promptStore } = this._with;
       Promise.all([promptStore.markFinishedPrompted(bookKey), library.markFinished(book.id, true)]).catch(
-        (error: unknown) => debugLog(`The book was not marked as finished: ${describeError(error)}`),
+        logFailure('The book was not marked as finished'),
       );
     }
     await this._with.recorder.recordFinish();

@@ -1,6 +1,6 @@
 import { AppScope } from '../../app/app_scope.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { Endings } from '../../common/endings.ts';
 import type { ShelfBook } from '../../data/library/shelf_book.ts';
 import { ownBookmarkStore } from '../../data/notes/resolve_bookmark_store.ts';
@@ -257,8 +257,8 @@ export class ReaderPageState extends ChangeNotifier {
     const { library, browseHistory } = this.scope;
     const { book, bookKey } = this.reading;
     if (!book || !this.reading.isCurrent()) return;
-    Promise.all([library.markOpened(book.id), browseHistory.record({ ...book, id: bookKey })]).catch((error: unknown) =>
-      debugLog(`A visit was not noted: ${describeError(error)}`),
+    Promise.all([library.markOpened(book.id), browseHistory.record({ ...book, id: bookKey })]).catch(
+      logFailure('A visit was not noted'),
     );
   }
 

@@ -1,5 +1,5 @@
 import { rateBook, showRatingPrompt } from '../../app/routes.tsx';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import type { PromptStore } from '../../data/settings/prompt_store.ts';
 import type { ViewContext } from '../../ui/view_context.ts';
 import { decideReaderExitPrompt } from './exit_prompt.ts';
@@ -49,7 +49,7 @@ export class ReaderRating {
     if (!this._isPromptDue) return this._context.route.close();
     this._isExiting = true;
     // Neither storage nor a sheet that can't be loaded may lock the reader in.
-    const shrug = (error: unknown) => void debugLog(`Asking for a rating: ${describeError(error)}`);
+    const shrug = logFailure('Asking for a rating');
     this._prompts.markRatingPrompted(this._reading.bookKey).catch(shrug);
     const rating = await showRatingPrompt(this._context).catch(shrug);
     if (rating) await this.submit(rating);

@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import type { LookupGranularity, ReadingLearningStore } from '../../data/reading/reading_learning_store.ts';
 import type { ReadingTimeTracker } from '../../data/reading/reading_time_tracker.ts';
 import type { ReadingTextRange } from '../../engine/reader/context/reading_text_range.ts';
@@ -103,6 +103,6 @@ export class ReadingRecorder {
 
   private async _flush(): Promise<void> {
     if (!this._reading.isCurrent()) return;
-    await this.store.flush().catch((error: unknown) => debugLog(`Records were not sent: ${describeError(error)}`));
+    await this.store.flush().catch(logFailure('Records were not sent'));
   }
 }

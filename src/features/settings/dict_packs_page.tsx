@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { AppScope } from '../../app/app_scope.ts';
 import { bookLanguageName, dictPackLanguages } from '../../common/book_language.ts';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import { dictErrorText } from '../../dict/dict_error_text.ts';
 import type { DictPackSnapshot } from '../../dict/dict_pack_info.ts';
 import type { DictPackStore } from '../../dict/dict_pack_store.ts';
@@ -23,7 +23,7 @@ export function DictPacksPage() {
   useEffect(() => {
     void store
       .refresh()
-      .catch((error: unknown) => debugLog(`The installed packs are unknown: ${describeError(error)}`))
+      .catch(logFailure('The installed packs are unknown'))
       .then(() => setAsked(true));
   }, [store]);
   return (

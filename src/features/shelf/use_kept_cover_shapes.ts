@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { CoreScope } from '../../app/core_scope.ts';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { Endings } from '../../common/endings.ts';
 import { asObject, decodeJson, readNumber } from '../../common/json_values.ts';
 import { coverAddress, coverAspectRatios } from '../../ui/books/cover_aspect_ratios.ts';
@@ -27,7 +27,7 @@ export function useKeptCoverShapes({ context, contents }: ShelfScreen): void {
       const addresses = first.map(({ coverUrl }) => coverAddress(coverUrl, bookRepository.resolveUrl)).sort();
       const text = JSON.stringify(Object.fromEntries(addresses.map((each) => [each, coverAspectRatios.of(each)])));
       if (!contents.isRestored || text === preferences.getString(key)) return;
-      preferences.set(key, text).catch((error) => debugLog(`Cover shapes were not stored: ${describeError(error)}`));
+      preferences.set(key, text).catch(logFailure('Cover shapes were not stored'));
     };
     let timer: ReturnType<typeof setTimeout> | undefined;
     const storeSoon = () => {

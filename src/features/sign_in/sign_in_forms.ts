@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { parsePhoneNumber } from '../../common/phone_number.ts';
 import { ResendTimer } from '../../common/resend_timer.ts';
 import { validatePassword } from '../../data/session/validate_password.ts';
@@ -61,7 +61,7 @@ export class SignInForms {
     this._fieldErrors = { password: this._fieldErrors.password };
     if (this._codePhone !== undefined && this._codePhone !== parsePhoneNumber(text)) {
       this._forgetCode();
-      this._page.login.cancel().catch((error: unknown) => debugLog(`A code is not given up: ${describeError(error)}`));
+      this._page.login.cancel().catch(logFailure('A code is not given up'));
     }
     this._page.changed();
   }

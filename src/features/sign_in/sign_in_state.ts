@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { Endings } from '../../common/endings.ts';
 import type { SessionManager } from '../../data/session/session_manager.ts';
 import { AccountAction, type ActionFailure, failureOf } from '../../data/sign_in/account_action.ts';
@@ -78,7 +78,7 @@ export class SignInState extends ChangeNotifier {
       // Another page may have taken it over since.
       if (login.deviceSelector !== deviceSelector) return;
       Object.assign(login, before);
-      if (!this._left) login.detach().catch(logUnclosed);
+      if (!this._left) login.detach().catch(logFailure('A native page stays open'));
     });
     this.capabilities.addListener(() => this._followCapabilities());
     this.native.start();
@@ -297,8 +297,4 @@ export class SignInState extends ChangeNotifier {
     }
     this.changed();
   }
-}
-
-function logUnclosed(error: unknown): void {
-  debugLog(`A native page stays open: ${describeError(error)}`);
 }

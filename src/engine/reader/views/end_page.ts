@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { logFailure } from '../../../common/debug_log.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import type { PageScreen } from './page_screen.ts';
 import type { HostRef } from './reader_view_host.ts';
@@ -126,7 +126,7 @@ export class EndPage extends ChangeNotifier {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const load = async () => this._host.current.onPrepareEndDetail?.();
     await Promise.race([
-      load().catch((error: unknown) => debugLog(`The end page lacks its details: ${describeError(error)}`)),
+      load().catch(logFailure('The end page lacks its details')),
       new Promise((resolve) => (timer = setTimeout(resolve, longestWait))),
     ]);
     clearTimeout(timer);

@@ -172,7 +172,7 @@ export class PageTurns {
       await this._landing?.moved?.catch(() => false);
       return isWanted() && (await step(isWanted, letNextIn));
     } catch (error) {
-      logFailure(error);
+      logNotTurned(error);
       throw error;
     } finally {
       letNextIn();
@@ -254,7 +254,7 @@ export class PageTurns {
     if (!this._endPage.isShown && !entersEndPage) {
       landing.moved = this._engine.commitTurn(direction, landing.source);
       // A finger's turn has left the queue by now.
-      if (landing.source === 'drag') landing.moved.catch(logFailure);
+      if (landing.source === 'drag') landing.moved.catch(logNotTurned);
       return;
     }
     landing.moved = Promise.resolve(true);
@@ -264,6 +264,6 @@ export class PageTurns {
   }
 }
 
-function logFailure(error: unknown): void {
+function logNotTurned(error: unknown): void {
   debugLog(`A page did not turn: ${describeError(error)}`);
 }

@@ -1,5 +1,5 @@
 import { CoreScope } from '../../../app/core_scope.ts';
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { logFailure } from '../../../common/debug_log.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
 import { VunaToast } from '../../../ui/layers/vuna_toast.tsx';
@@ -23,7 +23,7 @@ export class DetailVisit {
   record({ id, displayTitle: title, author, coverUrl }: BookSummary | LibraryBook): void {
     CoreScope.of(this._context)
       .browseHistory.record({ id, title, author, coverUrl })
-      .catch((error: unknown) => debugLog(`A visit was not noted: ${describeError(error)}`));
+      .catch(logFailure('A visit was not noted'));
   }
 
   readonly toast = (text: string): void => {

@@ -1,6 +1,6 @@
 import { CoreScope } from '../../../app/core_scope.ts';
 import { ensureRegistered, ensureVerifiedPhone } from '../../../app/routes.tsx';
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { logFailure } from '../../../common/debug_log.ts';
 import { StateError } from '../../../common/errors.ts';
 import { asObject, type JsonObject } from '../../../common/json_values.ts';
 import { BookSummary, bookSummaryToJson } from '../../../data/book_summary.ts';
@@ -66,9 +66,7 @@ export async function rateBook(context: ViewContext, wish: RatingWish): Promise<
   const reply = await catalogue.putRating(bookId, rating);
   scope.check(session);
   onDetail(withRating(detail, reply, rating));
-  await promptStore
-    .markRatingPrompted(bookId)
-    .catch((error: unknown) => debugLog(`A rating was not noted: ${describeError(error)}`));
+  await promptStore.markRatingPrompted(bookId).catch(logFailure('A rating was not noted'));
   return true;
 }
 

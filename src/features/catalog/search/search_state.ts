@@ -2,7 +2,7 @@ import { CoreScope } from '../../../app/core_scope.ts';
 import { openLibraryBook } from '../../../app/open_library_book.ts';
 import { openBookDetail, openBrowse } from '../../../app/routes.tsx';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { debugLog, describeError, logFailure } from '../../../common/debug_log.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import {
@@ -186,5 +186,5 @@ export class SearchState extends ChangeNotifier {
 
 /** The history and the reports are a courtesy: no search waits for them or fails with them. */
 function regardless(work: Promise<void>): void {
-  work.catch((error: unknown) => debugLog(`Beside a search: ${describeError(error)}`));
+  work.catch(logFailure('Beside a search'));
 }

@@ -1,11 +1,13 @@
 import type { AppScope } from '../../../app/app_scope.ts';
 import type { LanguageContext } from '../../../common/app_language.ts';
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { logFailure } from '../../../common/debug_log.ts';
 import { groupBy } from '../../../common/group_by.ts';
 import { ItemSelection } from '../../../common/selection.ts';
 import { isImportedBook } from '../../../data/records/book_key.ts';
 import { OwnerListState } from './owner_list_state.ts';
 import { effectiveTime, loadReadingRows, type ReadingRow } from './reading_rows.ts';
+
+const logNotCleared = logFailure('A reading record was not cleared');
 
 export type ReadingTab = 'all' | 'reading' | 'finished';
 
@@ -77,10 +79,10 @@ export class ReadingListState extends OwnerListState<readonly ReadingRow[]> {
     for (const id of ids) this._deleted.add(id);
     this.selection.end();
     for (const id of ids) {
-      await library.clearReadingRecord(id).catch(logFailure);
+      await library.clearReadingRecord(id).catch(logNotCleared);
       if (!owner.isCurrent(session)) return;
       // Through the library, which goes on trying until the service has heard it.
-      if (!isImportedBook(id)) library.markFinished(id, false).catch(logFailure);
+      if (!isImportedBook(id)) library.markFinished(id, false).catch(logNotCleared);
     }
     if (!this.disposed) await this.reload();
   }
@@ -90,8 +92,4 @@ export class ReadingListState extends OwnerListState<readonly ReadingRow[]> {
     this.selection.end();
     super._leaveOwner();
   }
-}
-
-function logFailure(error: unknown): void {
-  debugLog(`A reading record was not cleared: ${describeError(error)}`);
 }

@@ -1,6 +1,6 @@
 import type { AppScope } from '../../../app/app_scope.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { logFailure } from '../../../common/debug_log.ts';
 import { Emitter } from '../../../common/emitter.ts';
 import { Endings } from '../../../common/endings.ts';
 import type { HitMessage, HitRect } from '../../../engine/reader/context/hit_message.ts';
@@ -195,9 +195,7 @@ export class CardHost extends ChangeNotifier {
     const { reading, recorder, services } = this._needs;
     if (!reading.isCurrent()) return;
     if (kind === 'word') {
-      services.wordActivity
-        .record(language, text)
-        .catch((error: unknown) => debugLog(`A lookup was not counted: ${describeError(error)}`));
+      services.wordActivity.record(language, text).catch(logFailure('A lookup was not counted'));
     }
     if (ranges.length > 0) void recorder.recordTranslation(ranges, kind);
   }

@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { logFailure } from '../../../common/debug_log.ts';
 import { Endings } from '../../../common/endings.ts';
 import type { AppSettingsController } from '../../../data/settings/app_settings_controller.ts';
 import type { ReaderEngine } from '../../../engine/reader/reader_engine.ts';
@@ -47,7 +47,7 @@ export function borrowDevice(
   function borrow<T>(wish: () => T, before: T, tell: (value: T) => Promise<unknown>): void {
     let told = before;
     const change = (value: T) => {
-      if (value !== told) logFailure(tell((told = value)));
+      if (value !== told) attempt(tell((told = value)));
     };
     endings.add(() => change(before));
     for (const source of [appSettings, readerSettings, situation]) endings.listen(source, () => change(wish()));
@@ -64,8 +64,8 @@ export function borrowDevice(
     false,
     (isVisible) => systemUi.setChromeVisible(isVisible),
   );
-  logFailure(systemUi.enter());
-  endings.add(() => logFailure(systemUi.leave()));
+  attempt(systemUi.enter());
+  endings.add(() => attempt(systemUi.leave()));
 
   borrow(() => appSettings.settings.keepAwake && situation.inForeground.value, false, device.keepScreenAwake);
   borrow(() => appSettings.settings.allowLandscape, true, device.allowLandscape);
@@ -87,6 +87,6 @@ export function borrowDevice(
   return () => endings.dispose();
 }
 
-function logFailure(call: Promise<unknown>): void {
-  call.catch((error: unknown) => debugLog(`The device refused: ${describeError(error)}`));
+function attempt(call: Promise<unknown>): void {
+  call.catch(logFailure('The device refused'));
 }

@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { logFailure } from '../../../common/debug_log.ts';
 import { hostChannel, unlessMissing } from '../../../platform/host_channel.ts';
 
 /** The bars that a native app keeps on the screen; none named: the page reaches under all of them. */
@@ -13,9 +13,7 @@ export interface SystemBars {
 }
 
 const ask = (channel: string, method: string, args?: unknown) =>
-  unlessMissing(hostChannel(channel).invoke(method, args)).catch((error: unknown) =>
-    debugLog(`Reader status bar: ${describeError(error)}`),
-  );
+  unlessMissing(hostChannel(channel).invoke(method, args)).catch(logFailure('Reader status bar'));
 
 /** A browser answers the status bar's part alone, by filling the screen. */
 const hostBars: SystemBars = {

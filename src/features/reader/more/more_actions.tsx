@@ -1,4 +1,4 @@
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { logFailure } from '../../../common/debug_log.ts';
 import type { AppSettingsController } from '../../../data/settings/app_settings_controller.ts';
 import type { ReaderSettingsController } from '../../../engine/settings/reader_settings_controller.ts';
 import { orientationLockAvailable } from '../../../platform/orientation.ts';
@@ -32,7 +32,7 @@ export function MoreActions({ settings, appSettings, autoPageRunning, actions }:
   const invert = (name: SwitchName) => {
     appSettings
       .update(appSettings.settings.copyWith({ [name]: !appSettings.settings[name] }))
-      .catch((error: unknown) => debugLog(`App settings not stored: ${describeError(error)}`));
+      .catch(logFailure('App settings not stored'));
   };
   const toggle = (name: SwitchName, icon: IconName, label: string, applies = true) => (
     <MoreAction

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { AppScope } from '../../../app/app_scope.ts';
 import { cssColor } from '../../../common/color.ts';
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { logFailure } from '../../../common/debug_log.ts';
 import { AppearanceSync } from '../../../data/settings/appearance_sync.ts';
 import { ReaderBackgroundPreview } from '../../../engine/paint/reader_background_preview.tsx';
 import { readerOptionLabel } from '../../../engine/settings/reader_option_label.ts';
@@ -20,6 +20,8 @@ import { PillSlider } from '../panels/pill_slider.tsx';
 import { ReaderPanelStyle } from '../panels/reader_panel_style.ts';
 import styles from './brightness_panel.module.css';
 
+const logRefusal = logFailure('Brightness panel');
+
 export interface BrightnessPanelProps {
   readonly settings: ReaderSettingsController;
   readonly brightnessService: ScreenBrightnessService;
@@ -32,7 +34,7 @@ export function BrightnessPanel({ settings: controller, brightnessService }: Bri
   const { settings } = useNotifier(controller);
   const [ofSystem, setOfSystem] = useState(0.5);
   useEffect(() => {
-    brightnessService.current().then(setOfSystem, logFailure);
+    brightnessService.current().then(setOfSystem, logRefusal);
   }, [brightnessService]);
   const brightness = settings.brightness ?? ofSystem;
 
@@ -40,7 +42,7 @@ export function BrightnessPanel({ settings: controller, brightnessService }: Bri
     const previous = controller.settings.themeColor;
     controller.change({ themeColor });
     const appSettings = AppScope.maybeOf(context)?.appSettings;
-    if (appSettings) AppearanceSync.onReaderThemeChanged(appSettings, previous, themeColor).catch(logFailure);
+    if (appSettings) AppearanceSync.onReaderThemeChanged(appSettings, previous, themeColor).catch(logRefusal);
   };
 
   return (
@@ -94,8 +96,4 @@ export function BrightnessPanel({ settings: controller, brightnessService }: Bri
       </fieldset>
     </div>
   );
-}
-
-function logFailure(error: unknown): void {
-  debugLog(`Brightness panel: ${describeError(error)}`);
 }

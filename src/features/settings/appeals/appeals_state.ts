@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { logFailure } from '../../../common/debug_log.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
 import { numberedPages, PagedList } from '../../../common/paged_list.ts';
 import { ApiException } from '../../../data/api/api_exception.ts';
@@ -15,6 +15,8 @@ import type {
   TranslationPolicyStatus,
 } from '../../../data/translate/translation_policy_repository.ts';
 import { PauseEndTimer } from './pause_end_timer.ts';
+
+const logNotRefreshed = logFailure('The appeal was not refreshed');
 
 /** With neither, the page lists all appeals. */
 export interface AppealsSubject {
@@ -160,10 +162,10 @@ export class AppealsState extends ChangeNotifier {
       this._lastWrite = undefined;
       this._fields = { ...this._fields, supplement: '' };
       this._show({ appeal });
-      await this._refreshAfterWrite(appeal.id, scope).catch(logFailure);
+      await this._refreshAfterWrite(appeal.id, scope).catch(logNotRefreshed);
     } catch (error) {
       if (this._current) this._writeFailure = error;
-      if (isConflict(error)) await this._showConflicting(scope).catch(logFailure);
+      if (isConflict(error)) await this._showConflicting(scope).catch(logNotRefreshed);
     }
     this._busy = false;
     this.notifyListeners();
@@ -208,8 +210,4 @@ function openAppealId({ items }: AppealPage, restrictionId: string | undefined):
 
 function isConflict(error: unknown): boolean {
   return error instanceof ApiException && (error.status === 409 || error.code === 409);
-}
-
-function logFailure(error: unknown): void {
-  debugLog(`The appeal was not refreshed: ${describeError(error)}`);
 }
