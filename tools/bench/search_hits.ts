@@ -59,11 +59,11 @@ await measureInBrowser(
     await page.getByTestId('search-result-book-0').locator('canvas').waitFor();
 
     // Garbage comes and goes by 100 MB, so what is kept shows only once that is collected.
-    const memoryKept = () =>
-      page
-        .requestGC()
-        .then(() => sleep(1000))
-        .then(() => pageMemory(browser));
+    const memoryKept = async () => {
+      await page.requestGC();
+      await sleep(1000);
+      return pageMemory(browser);
+    };
     // By then the app keeps as many decoded covers as it ever will.
     await throwTo(page, 200);
     const early = await memoryKept();
@@ -107,7 +107,7 @@ async function drawCover(page: Page): Promise<Uint8Array<ArrayBuffer>> {
 }
 
 /**
- * A throw each second, from 100 pixels a frame down to rest, until that hit is in sight. The list moves by the clock,
+ * A throw each second, from 100 pixels a frame down to rest, until that hit is reached. The list moves by the clock,
  * as it does under a finger: it doesn't wait for a page that is busy.
  */
 function throwTo(page: Page, target: number) {
@@ -124,7 +124,7 @@ function throwTo(page: Page, target: number) {
     let [frames, gaps] = [0, 0];
 
     let time = await new Promise(requestAnimationFrame);
-    for (let rows = rowsInSight(); !rows.some(({ id }) => id === goal); frames++) {
+    for (let rows = rowsInSight(); !rows.some(({ id }) => (id - goal) * direction >= 0); frames++) {
       const passed = (await new Promise(requestAnimationFrame)) - time;
       time += passed;
       for (const { row, id } of rows) bare.set(id, (bare.get(id) ?? 0) + (row.querySelector('canvas') ? 0 : passed));
