@@ -30,6 +30,8 @@ export interface AppColors {
   readonly secondaryText: Color;
   /** Destructive actions and errors. */
   readonly danger: Color;
+  /** To `danger` what `accentText` is to `accent`. */
+  readonly dangerText: Color;
   readonly onDanger: Color;
   readonly rank1: Color;
   readonly rank2: Color;
@@ -59,6 +61,7 @@ const light: AppColors = {
   primaryText: 0xff1b1b1b,
   secondaryText: 0xff68717d,
   danger: 0xffe5484d,
+  dangerText: 0xffcf2a31,
   onDanger: 0xffffffff,
   rank1: 0xffe5484d,
   rank2: 0xfff27b35,
@@ -87,6 +90,7 @@ const dark: AppColors = {
   primaryText: 0xffe6e9ed,
   secondaryText: 0xffa6adb6,
   danger: 0xffff8a8e,
+  dangerText: 0xffff8a8e,
   onDanger: 0xff2b0b0d,
   rank1: 0xffff7a7e,
   rank2: 0xffffa05c,

@@ -46,9 +46,10 @@ export function ContinueReadCard<B extends StartedBook>(props: ContinueReadCardP
         <div className={styles.progress}>
           {tr(`读到 ${percent}% · 今日 ${todayMinutes} 分钟`, `${percent}% read · ${todayMinutes} min today`)}
         </div>
-        <button type="button" className={styles.go} data-testid="home-continue-button" onClick={() => onOpen(first)}>
+        {/* Only the look of one: the whole card is the button. */}
+        <div className={styles.go} data-testid="home-continue-button">
           <span data-testid="home-continue-button-face">{tr('继续', 'Continue')}</span>
-        </button>
+        </div>
       </div>
       <div className={styles.cover} aria-hidden="true">
         {cover(first)}
