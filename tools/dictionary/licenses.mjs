@@ -63,6 +63,6 @@ export const packLicenses = {
   },
   es: {
     license: 'Apache-2.0',
-    notice: `${byHand} Verbs were conjugated with spanish-verbs.\n\n${read('spanish-verbs', 'LICENSE')}`,
+    notice: `${byHand} Some verbs were conjugated with spanish-verbs.\n\n${read('spanish-verbs', 'LICENSE')}`,
   },
 };

@@ -73,3 +73,11 @@ test('the offer waits behind a card, goes although the device refuses to store t
   await dictionary.download();
   expect([dictionary.offersPack, toasts]).toEqual([false, ['Download failed. Try again.']]);
 });
+
+test('a pack that proves damaged is gone, and the reader is told why', async () => {
+  const { dictionary, device, toasts } = await openSpanishBook();
+  await device.files.write('support', 'dict/fr.sqlite', 'What is left of a pack.');
+  dictionary.followCard({ language: 'fr' } as HitMessage);
+  await vi.waitFor(() => expect(toasts).toEqual(['The dictionary file is incomplete or in another language.']), 5000);
+  expect(dictionary.pack.installed).toBe(false);
+});

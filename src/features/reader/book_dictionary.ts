@@ -12,7 +12,7 @@ import type { HitMessage } from '../../engine/reader/context/hit_message.ts';
 import type { OpenReading } from './open_reading.ts';
 
 export interface DictionarySources {
-  readonly dictRouter: Pick<DictRouter, 'openForLanguage'>;
+  readonly dictRouter: Pick<DictRouter, 'openForLanguage' | 'damaged'>;
   readonly dictPacks: DictPackStore;
   readonly promptStore: PromptStore;
 }
@@ -27,6 +27,7 @@ interface Binding {
 /** Keeps the dictionary open for the language that is being read, and offers its pack where that is missing. */
 export class BookDictionary extends ChangeNotifier {
   private readonly _bindings = new Map<string, Binding>();
+  private readonly _stopHearingOfDamage: () => void;
   private _language: string | undefined;
   private _cardHit: HitMessage | undefined;
 
@@ -37,6 +38,8 @@ export class BookDictionary extends ChangeNotifier {
     super();
     _sources.dictPacks.addListener(this._followPacks);
     _sources.promptStore.addListener(this._notify);
+    // Else the pack would be gone without a word. The store has heard of it first.
+    this._stopHearingOfDamage = _sources.dictRouter.damaged.listen((language) => this._tellError(language));
   }
 
   /** The open card's, else the section's, else the book's. */
@@ -102,18 +105,23 @@ export class BookDictionary extends ChangeNotifier {
     this.dismissOffer();
     await dictPacks.ensureLoaded();
     await dictPacks.download(language);
-    const { error, installed } = dictPacks.snapshot(language);
-    if (error) this._reading.toast((words) => dictErrorText(words, error, { packKept: installed }));
+    this._tellError(language);
   }
 
   override dispose(): void {
     this._sources.dictPacks.removeListener(this._followPacks);
     this._sources.promptStore.removeListener(this._notify);
+    this._stopHearingOfDamage();
     super.dispose();
   }
 
   private get _sectionLanguage(): string | undefined {
     return this._reading.engine.currentSectionModel?.language;
+  }
+
+  private _tellError(language: string): void {
+    const { error, installed } = this._sources.dictPacks.snapshot(language);
+    if (error) this._reading.toast((words) => dictErrorText(words, error, { packKept: installed }));
   }
 
   private readonly _notify = (): void => this.notifyListeners();

@@ -8,7 +8,9 @@ export function showFootnoteSheet(context: Pick<ViewContext, 'navigator' | 'tr'>
   const build = () => (
     <div className={styles.note}>
       <h2>{title}</h2>
-      <p data-testid="footnote-body">{text}</p>
+      <p dir="auto" data-testid="footnote-body">
+        {text}
+      </p>
     </div>
   );
   return showVunaPanelSheet(context, build, { key: 'footnote', label: title, handle: true });

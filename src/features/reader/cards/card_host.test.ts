@@ -84,7 +84,11 @@ async function setUp(action: ReaderTapAction = 'translate') {
   };
   const needs = {
     ...{ reading, situation, services, translateRepository },
-    dictionary: new BookDictionary(reading, { dictRouter: { openForLanguage }, dictPacks, promptStore }),
+    dictionary: new BookDictionary(reading, {
+      dictRouter: { openForLanguage, damaged: new Emitter() },
+      dictPacks,
+      promptStore,
+    }),
     speech: new ReadAloud(reading, situation, tts, settings),
     moves: new Emitter<PlaceMove>(),
     recorder: { recordTranslation: vi.fn(async () => {}) },

@@ -74,7 +74,7 @@ export const credits: readonly Credit[] = [
   },
   {
     name: 'spanish-verbs',
-    description: ['西班牙语词包的动词变位', 'Verb forms of the Spanish pack'],
+    description: ['西班牙语词包的部分动词变位', 'Some verb forms of the Spanish pack'],
     license: 'Apache License 2.0',
     address: 'https://github.com/RosaeNLG/rosaenlg',
   },
