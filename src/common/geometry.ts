@@ -37,6 +37,10 @@ export function rectHeight(r: Rect): number {
   return r.bottom - r.top;
 }
 
+export function rectCenter(r: Rect): Offset {
+  return { x: (r.left + r.right) / 2, y: (r.top + r.bottom) / 2 };
+}
+
 export function shiftRect(r: Rect, dx: number, dy: number): Rect {
   return { left: r.left + dx, top: r.top + dy, right: r.right + dx, bottom: r.bottom + dy };
 }

@@ -6,10 +6,12 @@ import { IconButton } from '../../ui/controls/buttons.tsx';
 import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
 import { ErrorState } from '../../ui/pages/error_state.tsx';
 import { useOwned } from '../../ui/use_notifier.ts';
-import { useViewContext } from '../../ui/view_context.ts';
+import { useBackHandler, useViewContext } from '../../ui/view_context.ts';
 import { OpeningSpinner, skippedChapterText } from './opening_notices.tsx';
+import { useFocusReturn } from './panels/use_focus_return.ts';
 import styles from './plain_reader_page.module.css';
 import { type BookToRead, PlainReaderState } from './plain_reader_state.ts';
+import { ReaderInteractionLayer } from './selection/interaction_layer.tsx';
 
 /** A book on the whole screen with nothing but a way back. */
 export function PlainReaderPage({ book }: { readonly book: BookToRead }) {
@@ -25,8 +27,14 @@ export function PlainReaderPage({ book }: { readonly book: BookToRead }) {
       if (kind === 'sectionSkipped') showVunaToast(context, skippedChapterText(context));
     });
   }, [state, context]);
+  useBackHandler((cause) => {
+    const hidesBar = cause === 'escape' && state.showsBars;
+    if (hidesBar) state.engine.requestUiToggle();
+    return hidesBar;
+  });
 
   const showsBar = state.showsBars || state.phase === 'failed';
+  useFocusReturn(showsBar, 'reader-back');
   const { pageColor, textColor } = state.engine.paintSpec;
   return (
     <div
@@ -35,7 +43,7 @@ export function PlainReaderPage({ book }: { readonly book: BookToRead }) {
       data-testid="reader"
       data-phase={state.phase}
     >
-      <ReaderView engine={state.engine} />
+      <ReaderView engine={state.engine} interactionLayer={ReaderInteractionLayer} underBars={showsBar} />
       {state.phase === 'opening' && <OpeningSpinner />}
       {state.phase === 'failed' && (
         <div className={styles.failed}>

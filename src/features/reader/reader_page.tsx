@@ -43,9 +43,11 @@ export function ReaderPage(props: ReaderPageProps) {
 }
 
 function Layers({ screen, isReady }: ScreenProps & { readonly isReady: boolean }) {
-  const { bars, scope } = screen;
+  const { bars, cards, scope } = screen;
   const theme = useSelected(scope.readerSettings, () => scope.readerSettings.settings.themeColor);
   const sidebarWidth = useSelected(bars, () => bars.sidebarWidth);
+  const isCovered = useSelected(bars, () => bars.blocksPage);
+  const hasCard = useSelected(cards, () => cards.card !== undefined);
   const { pageColor, textColor } = readerThemeColors[theme];
   useSystemBarColor(pageColor);
   return (
@@ -54,12 +56,17 @@ function Layers({ screen, isReady }: ScreenProps & { readonly isReady: boolean }
       style={{ '--page-color': cssColor(pageColor), '--text-color': cssColor(textColor) }}
       data-testid="reader-system-ui-style"
     >
-      <div className={styles.text} style={{ right: sidebarWidth }} inert={!isReady}>
+      <div
+        className={styles.text}
+        style={{ right: sidebarWidth }}
+        data-ready={isReady}
+        inert={!isReady || isCovered || hasCard}
+      >
         <Text screen={screen} />
       </div>
       {!isReady && <OpeningSpinner />}
       <ReaderChrome screen={screen} theme={theme} />
-      <CardLayer host={screen.cards} bars={bars} />
+      <CardLayer host={cards} bars={bars} />
     </div>
   );
 }
@@ -68,6 +75,7 @@ function Text({ screen }: ScreenProps) {
   const { engine, end, exit, bars, bookmarks } = screen;
   const barsShown = useSelected(bars, () => bars.shown);
   const isCovered = useSelected(bars, () => bars.blocksPage);
+  const isUnderBars = useSelected(bars, () => bars.guardsText);
   const isBookmarked = useSelected(bookmarks, () => bookmarks.visible !== undefined);
   return (
     <ReaderView
@@ -75,6 +83,7 @@ function Text({ screen }: ScreenProps) {
       engine={engine}
       interactionLayer={ReaderInteractionLayer}
       bookmarked={isBookmarked && !isCovered}
+      underBars={isUnderBars}
       onToggleBookmark={barsShown ? undefined : bookmarks.togglePage}
       onSelectionAction={screen.selectionActions.run}
       onExit={exit}

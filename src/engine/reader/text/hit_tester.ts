@@ -14,6 +14,7 @@ import type { ReadingTextRange } from '../context/reading_text_range.ts';
 import { overlaps, rangeBoxes, type TextFragment, textFragmentsOf, textOfLine } from '../place/text_fragments.ts';
 import { picturesOf } from '../place/visible_pictures.ts';
 import { bodyLanguage, contextOf, markedLanguage } from './passage_language.ts';
+import { type TextStop, textStopsOf } from './text_stops.ts';
 
 /** A finger is not exact: so far outside a letter still counts as on it. */
 const touchTolerance = 4;
@@ -135,6 +136,12 @@ export class HitTester {
 
   linkAt(point: Offset): LinkHit | undefined {
     return this._pictureLinkAt(point, 0) ?? this._textLinkAt(point) ?? this._pictureLinkAt(point, pictureTolerance);
+  }
+
+  /** The words and links, for who has no finger to point at them. */
+  stops(): Promise<TextStop[]> {
+    const { fragments, segmenter, bookLanguage } = this._options;
+    return textStopsOf(fragments, (text) => segmenter.words(text, bookLanguage));
   }
 
   /** The nearest place in the text, for dragging the end of a selection. */

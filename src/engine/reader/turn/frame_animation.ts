@@ -2,6 +2,8 @@
 export interface FrameClock {
   request(callback: (time: number) => void): number;
   cancel(handle: number): void;
+  /** The reader has asked for reduced motion: an animation's first frame is its last. */
+  readonly skipsMotion?: boolean;
 }
 
 const frameInterval = 1000 / 60;
@@ -31,11 +33,12 @@ export class FrameAnimation {
     this.stop();
     const run = this._run;
     this._elapsed = 0;
+    const { skipsMotion } = this._clock;
     let start: number | undefined;
     const step = (time: number) => {
       // The first frame moves already, however long it took to come: a turn answers at once and never jumps.
       start ??= time - frameInterval;
-      this._elapsed = Math.min((time - start) / duration, 1);
+      this._elapsed = skipsMotion ? 1 : Math.min((time - start) / duration, 1);
       const ends = this._elapsed === 1;
       this._frame = ends ? undefined : this._clock.request(step);
       this._onTick();

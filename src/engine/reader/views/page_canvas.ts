@@ -4,6 +4,7 @@ import type { Canvas } from '../../../skia/canvas.ts';
 import type { RasterImage } from '../../../skia/raster_image.ts';
 import { ScreenSurface } from '../../../skia/screen_surface.ts';
 import { isSkiaLoaded } from '../../../skia/skia.ts';
+import { prefersReducedMotion } from '../../../ui/reduced_motion.ts';
 import type { FrameClock } from '../turn/frame_animation.ts';
 import type { PageScreen, ScreenView } from './page_screen.ts';
 
@@ -32,6 +33,10 @@ class PageCanvas implements PageScreen, FrameClock {
 
   get isGpu(): boolean {
     return this._surface.isGpu;
+  }
+
+  get skipsMotion(): boolean {
+    return prefersReducedMotion();
   }
 
   /** Gives the canvas to a view, which fills the host. Returns the function that takes it away. */

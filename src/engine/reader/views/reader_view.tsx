@@ -22,6 +22,8 @@ export interface ReaderViewProps {
   readonly onToggleBookmark?: (() => Promise<void>) | undefined;
   /** The page on view has a bookmark. */
   readonly bookmarked?: boolean;
+  /** Bars lie over the text. */
+  readonly underBars?: boolean;
   readonly onSelectionAction?: ReaderSelectionHandler | undefined;
   /** Leaves the reader; absent: as the system's Back does. */
   readonly onExit?: (() => void) | undefined;
@@ -79,9 +81,11 @@ export function ReaderView(props: ReaderViewProps) {
         engine={engine}
         scroll={state.isFlowing}
         bookmarked={props.bookmarked ?? false}
+        underBars={props.underBars ?? false}
         onPullBookmark={props.onToggleBookmark}
         onSelectionAction={props.onSelectionAction}
         onInteraction={(isSelecting) => state.setSelecting(isSelecting)}
+        onTake={(position, target) => state.take(position, target)}
       >
         {text}
       </Layer>

@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
-import type { Size } from '../../../common/geometry.ts';
+import type { Offset, Size } from '../../../common/geometry.ts';
 import { memoryNotices } from '../../../platform/app_lifecycle.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
@@ -11,7 +11,7 @@ import { PageLayer } from './page_layer.ts';
 import type { PageScreen, ScreenView } from './page_screen.ts';
 import { PageTurns } from './page_turns.ts';
 import type { HostRef } from './reader_view_host.ts';
-import { TextTaps } from './text_taps.ts';
+import { type TapTarget, TextTaps } from './text_taps.ts';
 import { turnPlaceOf } from './turn_place.ts';
 import type { KeyPress } from './use_keys.ts';
 
@@ -102,6 +102,11 @@ export class ReaderViewState extends ChangeNotifier implements ScreenView {
     const direction = directionOfKey(press, this._engine.book?.rtl ?? false);
     if (direction === 'prev') void (this.endPage.isShown ? this.returnFromEndPage() : this._engine.prev('key'));
     else if (direction) void this._turns.nextOrReachEnd('key');
+  }
+
+  /** Also while the text scrolls. */
+  take(position: Offset, target: TapTarget): void {
+    void this._taps.take(position, target);
   }
 
   get isSelecting(): boolean {

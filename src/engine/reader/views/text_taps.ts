@@ -13,6 +13,7 @@ const tapSlop = 60;
 const granularities: readonly HitGranularity[] = ['word', 'sentence', 'paragraph'];
 
 export type PageEdge = 'left' | 'right';
+export type TapTarget = HitGranularity | 'link';
 
 /** Decides what a tap on the text does: hide the bars, follow a link, turn the page, or take a piece of the text. */
 export class TextTaps {
@@ -37,6 +38,14 @@ export class TextTaps {
     void this._tap(position, time);
   }
 
+  /** For a key, which says at once what it means. */
+  async take(position: Offset, target: TapTarget): Promise<void> {
+    if (this._togglesBars()) return;
+    if (target !== 'link') return void (await this._engine.performHit(position, target));
+    const link = this._linkAt(position);
+    if (link) await this._follow(link);
+  }
+
   /** Forgets taps that may become a double or triple one. */
   cancel(): void {
     this._counter.cancel();
@@ -49,17 +58,10 @@ export class TextTaps {
 
   private async _tap(position: Offset, time: number): Promise<void> {
     const { _engine: engine, _tapEdge: tapEdge } = this;
-    if (engine.autoPageActive || engine.chromeVisible) {
-      engine.requestUiToggle();
-      return;
-    }
+    if (this._togglesBars()) return;
     const stillShows = this._showing();
     const link = this._linkAt(position);
-    if (link) {
-      if (link.isFootnote) await this._openFootnote(link.href);
-      else await engine.goToHref(link.href);
-      return;
-    }
+    if (link) return this._follow(link);
     const edge = this._edgeAt(position);
     if (edge) {
       const isSamePage = tapEdge?.samePage();
@@ -78,6 +80,12 @@ export class TextTaps {
     await engine.touchWord(position);
   }
 
+  private _togglesBars(): boolean {
+    const toggles = this._engine.autoPageActive || this._engine.chromeVisible;
+    if (toggles) this._engine.requestUiToggle();
+    return toggles;
+  }
+
   private _showing(): () => boolean {
     return unchanged(() => {
       const { book, layoutSignature, sectionIndex, pageIndex, scrollOffset } = this._engine;
@@ -92,8 +100,8 @@ export class TextTaps {
     if (!hit && count === 1) this._engine.requestUiToggle();
   }
 
-  private async _openFootnote(href: string): Promise<void> {
-    const text = await this._engine.footnoteText(href);
+  private async _follow({ href, isFootnote }: LinkHit): Promise<void> {
+    const text = isFootnote ? await this._engine.footnoteText(href) : undefined;
     if (this._isDisposed) return;
     if (text) this._host.current.showFootnote(text);
     else await this._engine.goToHref(href);

@@ -7,7 +7,10 @@ export interface KeyPress {
   readonly shiftKey: boolean;
 }
 
-/** Hears keys while nothing lies over the page and nothing beside the view is being used. */
+/**
+ * Hears keys while nothing lies over the page and nothing beside the view is being used. A button on which the focus
+ * may rest while one reads says so with `data-page-keys`.
+ */
 export function useKeys(area: RefObject<HTMLElement | null>, onKey: (press: KeyPress) => void): void {
   const context = useViewContext();
   useEffect(() => {
@@ -18,7 +21,8 @@ export function useKeys(area: RefObject<HTMLElement | null>, onKey: (press: KeyP
       // Such combinations are the browser's: Alt with an arrow goes through its history.
       if (event.altKey || event.ctrlKey || event.metaKey) return;
       if (target.closest('input, textarea, select, [contenteditable]')) return;
-      if (target.contains(element) || element.contains(target)) onKey(event);
+      if (target.closest('button') && (event.key === ' ' || event.key === 'Enter')) return;
+      if (target.contains(element) || element.contains(target) || target.matches('[data-page-keys]')) onKey(event);
     };
     window.addEventListener('keydown', listen);
     return () => window.removeEventListener('keydown', listen);

@@ -24,6 +24,7 @@ export function AutoPageChrome({ screen, theme }: ReaderChromeProps) {
         type="button"
         className={styles.chip}
         style={{ '--page-margin': `${margin}px` }}
+        data-page-keys
         data-testid="auto-page-fab"
         onClick={() => showAutoPagePanel(context, { settings: readerSettings, onStop: () => screen.autoPage.stop() })}
       >

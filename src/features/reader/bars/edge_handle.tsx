@@ -14,6 +14,7 @@ export function EdgeHandle({ bars }: { readonly bars: ReaderBars }) {
       type="button"
       className={styles.handle}
       aria-label={tr('显示菜单', 'Show menu')}
+      data-page-keys
       data-testid="chrome-edge-handle"
       onPointerDown={passDragOn}
       onClick={() => bars.setShown(true)}

@@ -4,6 +4,7 @@ import { useSelected } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import type { ContentsPages } from '../contents_pages.ts';
 import styles from './key_row.module.css';
+import { panelNames } from './panel_names.ts';
 import type { ReaderBars, ReaderPanel } from './reader_bars.ts';
 
 /** The five keys under the panel. */
@@ -12,13 +13,14 @@ export function KeyRow({ bars, contents }: { readonly bars: ReaderBars; readonly
   const hasContents = useSelected(contents, () => contents.toc.length > 0);
   const selected = useSelected(bars, () => bars.opening?.panel);
 
-  const key = (panel: ReaderPanel, testId: string, label: string, mark: ReactNode) => (
+  const key = (panel: ReaderPanel, testId: string, mark: ReactNode) => (
     <button
       type="button"
       className={styles.key}
-      aria-label={label}
+      aria-label={tr(...panelNames[panel])}
       aria-pressed={panel === selected}
       disabled={panel === 'toc' && !hasContents}
+      data-page-keys={selected ? undefined : true}
       data-testid={testId}
       onClick={() => bars.togglePanel(panel)}
     >
@@ -28,21 +30,11 @@ export function KeyRow({ bars, contents }: { readonly bars: ReaderBars; readonly
   const icon = (name: IconName) => <Icon name={name} size={28} strokeWidth={1.45} />;
   return (
     <nav className={styles.row} data-testid="chrome-bottom">
-      {key('toc', 'chrome-toc', tr('目录', 'Contents'), icon('list'))}
-      {key('notes', 'chrome-notes', tr('笔记', 'Notes'), icon('pen'))}
-      {key(
-        'progress',
-        'chrome-progress',
-        tr('进度', 'Progress'),
-        <ProgressTabMark selected={selected === 'progress'} />,
-      )}
-      {key(
-        'brightness',
-        'chrome-brightness',
-        tr('亮度', 'Brightness'),
-        <span className={styles.fills}>{icon('sun')}</span>,
-      )}
-      {key('font', 'chrome-settings', tr('字体', 'Font'), icon('font-size'))}
+      {key('toc', 'chrome-toc', icon('list'))}
+      {key('notes', 'chrome-notes', icon('pen'))}
+      {key('progress', 'chrome-progress', <ProgressTabMark selected={selected === 'progress'} />)}
+      {key('brightness', 'chrome-brightness', <span className={styles.fills}>{icon('sun')}</span>)}
+      {key('font', 'chrome-settings', icon('font-size'))}
     </nav>
   );
 }

@@ -1,6 +1,7 @@
 import { Fragment, type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { IconButton } from '../../../ui/controls/buttons.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
+import { panelNames } from './panel_names.ts';
 import styles from './panel_slot.module.css';
 import { isDirectory, type PanelOpening, type ReaderPanel } from './reader_bars.ts';
 import { followPull } from './slot_drag.ts';
@@ -19,6 +20,7 @@ export interface ReaderSheetSlotProps {
  * its text, focus and scrolling when the screen turns. A panel that was closed stays until it has slid out.
  */
 export function ReaderSheetSlot({ opening, isSidebar, onDismiss, children }: ReaderSheetSlotProps) {
+  const { tr } = useViewContext();
   const reveal = useRef<HTMLDivElement>(null);
   const sheet = useRef<HTMLDivElement>(null);
   const [last, setLast] = useState(opening && { opening, isSidebar });
@@ -47,7 +49,13 @@ export function ReaderSheetSlot({ opening, isSidebar, onDismiss, children }: Rea
       data-testid={isSidebar ? `reader-${opening?.panel}-side-panel` : undefined}
     >
       <div ref={reveal} className={styles.reveal} inert={!opening}>
-        <div ref={sheet} className={styles.sheet} tabIndex={-1}>
+        <div
+          ref={sheet}
+          className={styles.sheet}
+          role="group"
+          aria-label={shown && tr(...panelNames[shown.panel])}
+          tabIndex={-1}
+        >
           {isSidebar && <SidebarHeader panel={opening?.panel} onClose={onDismiss} />}
           {shown && <Fragment key={shown.id}>{children(shown.panel)}</Fragment>}
         </div>

@@ -3,6 +3,7 @@ import type { ReaderThemeColor } from '../../../engine/settings/reader_options.t
 import { keyboardHeight } from '../../../platform/safe_area.ts';
 import { useNotifier, useSelected } from '../../../ui/use_notifier.ts';
 import { readerPanelProperties } from '../panels/reader_panel_style.ts';
+import { useFocusReturn } from '../panels/use_focus_return.ts';
 import type { ReaderPageState } from '../reader_page_state.ts';
 import { ReaderAdaptiveLayout } from './adaptive_layout.ts';
 import { AutoPageChrome } from './auto_page_chrome.tsx';
@@ -30,6 +31,8 @@ export function ReaderChrome({ screen, theme }: ReaderChromeProps) {
   const isAway = useHasLeft(bottom, !bars.shown);
   const colors = useMemo(() => readerPanelProperties(theme), [theme]);
   useWindowLayout(bars);
+  useFocusReturn(bars.panel);
+  useFocusReturn(!isAway, 'chrome-toc');
 
   const dismiss = () => bars.setShown(false);
   return (
@@ -39,6 +42,7 @@ export function ReaderChrome({ screen, theme }: ReaderChromeProps) {
         '--sidebar-width': `${bars.sidebarWidth}px`,
         '--panel-inset': `${bars.layout.panelInset(bars.showsSidebar)}px`,
       }}
+      inert={hasCard}
     >
       {isAway && autoPage.isRunning && <AutoPageChrome screen={screen} theme={theme} />}
       {isAway && !autoPage.isRunning && !hasCard && <EdgeHandle bars={bars} />}

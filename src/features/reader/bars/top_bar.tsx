@@ -4,6 +4,7 @@ import { useNotifier, useSelected } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { showMoreSheet } from '../more/more_sheet.tsx';
 import type { ReaderPageState } from '../reader_page_state.ts';
+import { panelNames } from './panel_names.ts';
 import styles from './top_bar.module.css';
 
 export function TopBar({ screen }: { readonly screen: ReaderPageState }) {
@@ -16,7 +17,7 @@ export function TopBar({ screen }: { readonly screen: ReaderPageState }) {
       {screen.reading.book && !screen.reading.imported && <ShelfButton screen={screen} />}
       <IconButton
         icon="translate"
-        tooltip={tr('翻译与朗读', 'Translation & audio')}
+        tooltip={tr(...panelNames.translation)}
         testId="chrome-translation"
         onTap={() => screen.bars.openPanel('translation')}
       />

@@ -45,7 +45,7 @@ function AnalysisSheet({ state, navigation }: AnalysisSheetProps) {
         <h2>{tr('句子分析', 'Sentence analysis')}</h2>
         <VocabSaveButton saver={state.saver} />
       </header>
-      <div className={styles.analysis}>
+      <div className={styles.analysis} role="group" aria-label={tr('句子分析', 'Sentence analysis')} tabIndex={0}>
         <Analysis state={state} />
       </div>
       {cfi !== undefined && <SentenceNavSection cfi={cfi} lang={source.sourceLang} navigation={navigation} />}

@@ -22,7 +22,8 @@ export function SearchTab({ search, onSearchResult, onCancel }: SearchTabProps) 
   const field = useRef<TextElement>(null);
   // Still within the tap that opened the tab: iPhones show no keyboard later.
   useLayoutEffect(() => field.current!.focus({ preventScroll: true }), []);
-  const hideKeyboard = () => field.current!.blur();
+  // The panel or sheet keeps the focus, which would else fall out of it.
+  const hideKeyboard = () => field.current!.closest<HTMLElement>('[tabindex]')!.focus({ preventScroll: true });
   const hint = tr('搜索本书内容', 'Search within this book');
 
   return (

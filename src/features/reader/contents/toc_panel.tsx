@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { PanelDragHandle } from '../../../ui/layers/panel_drag.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
+import { useFocusReturn } from '../panels/use_focus_return.ts';
 import { ContentsList, type ContentsListProps } from './contents_list.tsx';
 import { SearchTab, type SearchTabProps } from './search_tab.tsx';
 import styles from './toc_panel.module.css';
@@ -12,6 +13,7 @@ export type TocPanelProps = ContentsListProps & Omit<SearchTabProps, 'onCancel'>
 export function TocPanel({ search, onSearchResult, ...list }: TocPanelProps) {
   const { tr } = useViewContext();
   const [isSearching, setSearching] = useState(false);
+  useFocusReturn(isSearching);
   return (
     <div className={styles.panel} data-testid="toc-panel">
       <PanelDragHandle />

@@ -3,13 +3,20 @@ import type { ReaderInteractionLayerProps } from '../../../engine/reader/views/r
 import { type PointerListener, usePointers } from '../../../engine/reader/views/use_pointers.ts';
 import { useSelected } from '../../../ui/use_notifier.ts';
 import { preventFling } from '../panels/prevent_fling.ts';
+import { CursorView } from './cursor_view.tsx';
 import styles from './interaction_layer.module.css';
 import { LayerGestures } from './layer_gestures.ts';
 import { PullView } from './pull_view.tsx';
 import { handleAt, SelectionView } from './selection_view.tsx';
 
-/** Lies around the text: pulling it down toggles the bookmark, a long press selects. */
-export function ReaderInteractionLayer({ engine, children, ...inputs }: ReaderInteractionLayerProps) {
+/** Lies around the text: pulling it down toggles the bookmark, a long press selects, keys move a cursor. */
+export function ReaderInteractionLayer({
+  engine,
+  children,
+  underBars,
+  onTake,
+  ...inputs
+}: ReaderInteractionLayerProps) {
   const area = useRef<HTMLDivElement>(null);
   const [gestures] = useState(() => new LayerGestures(engine, inputs));
   const { pull, text } = gestures;
@@ -37,6 +44,15 @@ export function ReaderInteractionLayer({ engine, children, ...inputs }: ReaderIn
         {children}
       </div>
       <PullView pull={pull} bookmarked={inputs.bookmarked} />
+      {!underBars && (
+        <CursorView
+          engine={engine}
+          area={area}
+          text={text}
+          hasActions={inputs.onSelectionAction !== undefined}
+          onTake={onTake}
+        />
+      )}
       {selection && (
         <SelectionView
           text={text}

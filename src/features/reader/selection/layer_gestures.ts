@@ -8,7 +8,7 @@ import { type SelectionEnd, TextSelection } from './text_selection.ts';
 /** A flow counts as at its top up to this offset. */
 const topOfFlow = 0.5;
 
-export type LayerInputs = Omit<ReaderInteractionLayerProps, 'engine' | 'children'>;
+export type LayerInputs = Omit<ReaderInteractionLayerProps, 'engine' | 'children' | 'underBars' | 'onTake'>;
 
 /** Gives a finger to the pull, the long press or a selection's handle. A second finger ends them all. */
 export class LayerGestures {

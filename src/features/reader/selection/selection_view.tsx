@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from 'react';
 import { rectHeight, rectWidth } from '../../../common/geometry.ts';
 import type { ReaderSelection } from '../../../engine/reader/text/hit_tester.ts';
 import type { ReaderSelectionAction } from '../../../engine/settings/reader_options.ts';
@@ -60,6 +61,7 @@ export function SelectionView({ text, selection: { rects }, onAction }: Selectio
         role="group"
         aria-label={tr('所选文字', 'Selected text')}
         data-testid="selection-menu"
+        onKeyDown={moveInMenu}
       >
         {button('copy', 'copy', tr('复制', 'Copy'))}
         {button('excerpt', 'quote', tr('摘录', 'Excerpt'))}
@@ -69,6 +71,15 @@ export function SelectionView({ text, selection: { rects }, onAction }: Selectio
       </div>
     </div>
   );
+}
+
+/** The page must not hear these arrows: it would turn, and the selection go with it. */
+function moveInMenu(event: KeyboardEvent): void {
+  if (!event.key.startsWith('Arrow')) return;
+  event.stopPropagation();
+  const { previousElementSibling, nextElementSibling } = event.target as Element;
+  const neighbour = event.key === 'ArrowLeft' || event.key === 'ArrowUp' ? previousElementSibling : nextElementSibling;
+  (neighbour as HTMLElement | null)?.focus();
 }
 
 /** The handle that an element is part of. */

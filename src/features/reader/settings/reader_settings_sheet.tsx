@@ -8,6 +8,7 @@ import { Switch } from '../../../ui/controls/switch.tsx';
 import { useNotifier } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { LevelSlider } from '../panels/pill_slider.tsx';
+import { useFocusReturn } from '../panels/use_focus_return.ts';
 import styles from './reader_settings_sheet.module.css';
 import { FontPanel, IndentPanel, PageModePanel, type PageModePanelProps } from './sub_panels.tsx';
 
@@ -28,6 +29,7 @@ export interface ReaderSettingsSheetProps extends Omit<PageModePanelProps, 'onBa
 export function ReaderSettingsSheet({ hasVolumeKeys, onSubPanelChanged, ...props }: ReaderSettingsSheetProps) {
   const controller = useNotifier(props.controller);
   const [view, setView] = useState<SubPanel>('main');
+  useFocusReturn(view !== 'main');
   const open = (next: SubPanel) => {
     setView(next);
     onSubPanelChanged(next !== 'main');

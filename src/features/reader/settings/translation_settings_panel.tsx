@@ -11,6 +11,7 @@ import { Icon } from '../../../ui/controls/icons.tsx';
 import { useNotifier, useOwned } from '../../../ui/use_notifier.ts';
 import { useBackHandler, useViewContext } from '../../../ui/view_context.ts';
 import { PillSlider } from '../panels/pill_slider.tsx';
+import { useFocusReturn } from '../panels/use_focus_return.ts';
 import { Choice } from './choice.tsx';
 import { SubPanelHeader } from './sub_panel_header.tsx';
 import styles from './translation_settings_panel.module.css';
@@ -50,6 +51,7 @@ export function TranslationSettingsPanel(props: TranslationSettingsPanelProps) {
   const controller = useNotifier(props.controller);
   const { settings } = controller;
   const { page } = state;
+  useFocusReturn(page !== 'main');
   useBackHandler(() => {
     if (page !== 'main') state.returnToMain();
     return page !== 'main';
@@ -87,6 +89,8 @@ export function TranslationSettingsPanel(props: TranslationSettingsPanelProps) {
         />
       ) : (
         <SubPanelHeader
+          // Else the button that leads back would become the one that closes, and keep the focus.
+          key="sub-page"
           title={tr(...titles[page])}
           backKey="translation-settings-back"
           backTooltip={tr('返回翻译与朗读', 'Back to translation & audio')}
