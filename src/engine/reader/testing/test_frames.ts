@@ -1,5 +1,6 @@
 /** Frames that come when the test says so. */
 export class TestFrames {
+  skipsMotion = false;
   private _callbacks = new Map<number, (time: number) => void>();
   private _handles = 0;
   private _time = 0;

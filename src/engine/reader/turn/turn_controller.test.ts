@@ -142,6 +142,12 @@ test.each([
   expect(commits).toEqual([direction]);
 });
 
+test.each(['simulation', 'slide', 'cover'] as const)('with reduced motion a turn takes one frame: %s', (mode) => {
+  frames.skipsMotion = true;
+  void controller(mode).animateTurn('next');
+  expect([frames.drain(), commits]).toEqual([1, ['next']]);
+});
+
 test('what comes during a turn ends it first, and every turn is answered', async () => {
   const turn = controller('slide');
   const answers: string[] = [];
