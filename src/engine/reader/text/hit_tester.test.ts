@@ -42,7 +42,8 @@ function at(text: string, { dx = 0, part = 0.5 } = {}): Offset {
 test('words, sentences and paragraphs under a finger', async () => {
   await show(
     '<p>First one. The cat’s whiskers<br/>twitched, extra\u00adordinary as they were! Last.</p>' +
-      '<p xml:lang="zh">今天天气很好。我们走吧。</p><table><tr><td>left cell</td><td>right <i>cell</i></td></tr></table>',
+      '<p xml:lang="zh">今天天气很好。我们走吧。</p><table><tr><td>left cell</td><td>right <i>cell</i></td></tr></table>' +
+      '<p>Rain<a epub:type="noteref" href="#n">12</a> fell</p>',
   );
   const cases: [HitGranularity, Offset, string | undefined, string | undefined, string | undefined][] = [
     ['word', at('whiskers'), 'whiskers', 'The cat’s whiskers twitched, extraordinary as they were!', 'en'],
@@ -52,6 +53,7 @@ test('words, sentences and paragraphs under a finger', async () => {
     ['word', at('天', { part: 0.9 }), '今天', '今天天气很好。', 'zh'],
     ['sentence', at('cat'), 'The cat’s whiskers twitched, extraordinary as they were!', 'First one.', 'en'],
     ['sentence', at('First'), 'First one.', undefined, 'en'],
+    ['word', at('Rain'), 'Rain', 'Rain12 fell', 'en'],
     ['word', at('right'), 'right', 'right cell', 'en'],
     ['word', at('Last.', { part: 1, dx: 3 }), 'Last', 'Last.', 'en'],
     ['word', at('Last.', { part: 1, dx: 30 }), undefined, undefined, undefined],

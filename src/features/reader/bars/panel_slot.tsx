@@ -52,7 +52,7 @@ export function ReaderSheetSlot({ opening, isSidebar, onDismiss, children }: Rea
         <div
           ref={sheet}
           className={styles.sheet}
-          role="group"
+          role={shown && 'group'}
           aria-label={shown && tr(...panelNames[shown.panel])}
           tabIndex={-1}
         >

@@ -100,7 +100,8 @@ function AutoPagePanel({ settings: controller, onStop }: AutoPagePanelProps) {
 }
 
 function SpeedTrack({ controller }: { readonly controller: ReaderSettingsController }) {
-  const { tr } = useViewContext();
+  const context = useViewContext();
+  const { tr } = context;
   const selected = nearestAutoPageSpeedStop(controller.settings.autoPageSpeed);
   const handlers = useSidewaysDrag({
     whileDragged: () => controller.holdStoring(),
@@ -122,6 +123,7 @@ function SpeedTrack({ controller }: { readonly controller: ReaderSettingsControl
         <button
           key={speed}
           type="button"
+          aria-label={readerOptionLabel(context, label)}
           aria-pressed={speed === selected}
           data-testid={`auto-speed-${label}`}
           onClick={() => controller.change({ autoPageSpeed: speed })}
