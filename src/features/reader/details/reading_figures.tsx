@@ -22,7 +22,7 @@ export const ReadingFigures = memo(function ReadingFigures({ data, roundId, onRo
   const shown = data.filterByRound(roundId);
   const figures = [
     [tr('累计时长', 'Total time'), formatReadingDuration(shown.totalSeconds, { english })],
-    [tr('阅读天数', 'Days read'), `${shown.readingDays} ${tr('天', 'days')}`],
+    [tr('阅读天数', 'Days read'), `${shown.readingDays} ${tr('天', shown.readingDays === 1 ? 'day' : 'days')}`],
     [tr('单日阅读最久', 'Longest day'), formatReadingDuration(shown.bestDaySeconds, { english })],
   ];
   return (

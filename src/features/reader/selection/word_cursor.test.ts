@@ -58,6 +58,11 @@ test.each([
     '<p>Rain<a href="#n">1</a> fell<a href="#n">*</a> <a href="#m">see <i>there</i></a></p>',
     ['Rain', '[1]', 'fell', '[*]', '[see there]'],
   ],
+  [
+    'pictures that are links, alone or within the text',
+    '<p>See<a href="#n"><img src="n.png" width="9" height="9"/></a> it</p><a href="#m"><img src="m.png" alt="Map"/></a>',
+    ['See', '[]', 'it', '[Map]'],
+  ],
   ['a table, cell by cell', '<table><tr><td>one<br/>two</td><td>three</td></tr></table>', ['one', 'two', 'three']],
 ])('it stops at %s', async (_, body, stops) => {
   await showIn(body);
