@@ -20,19 +20,26 @@ function observerIn(root: Element): IntersectionObserver {
   return observer;
 }
 
-/** Whether the element is on the screen or near it; right from the first frame on. */
-export function useInSight(ref: RefObject<Element | null>): boolean {
-  const [inSight, setInSight] = useState(false);
+function looksNear(element: Element): boolean {
+  const { top, bottom, left, right } = element.getBoundingClientRect();
+  return bottom > -margin && top < innerHeight + margin && right > 0 && left < innerWidth;
+}
+
+/**
+ * Whether the element is on the screen or near it; right from the first frame on. That first answer is a narrow guess,
+ * and the next frame may take it back: what is costly to drop and make again is `nearAtFirst` instead.
+ */
+export function useInSight(ref: RefObject<Element | null>, { nearAtFirst = false } = {}): boolean {
+  const [inSight, setInSight] = useState(nearAtFirst);
   useLayoutEffect(() => {
     const element = ref.current!;
     const root = scrollersAround(element).at(-1);
-    const { top, bottom, left, right } = element.getBoundingClientRect();
-    setInSight(!root || (bottom > -margin && top < innerHeight + margin && right > 0 && left < innerWidth));
+    setInSight(!root || nearAtFirst || looksNear(element));
     if (!root) return;
     watchers.set(element, setInSight);
     const observer = observerIn(root);
     observer.observe(element);
     return () => observer.unobserve(element);
-  }, [ref]);
+  }, [ref, nearAtFirst]);
   return inSight;
 }

@@ -20,7 +20,7 @@ export function WindowedRows<T>({ items, children }: WindowedRowsProps<T>) {
 
 function Block<T>({ items, children: build }: WindowedRowsProps<T>) {
   const block = useRef<HTMLDivElement>(null);
-  const inSight = useInSight(block);
+  const inSight = useInSight(block, { nearAtFirst: true });
   const [left, setLeft] = useState<{ readonly height: number; readonly count: number }>();
   const isShown = inSight || left?.count !== items.length;
   useLayoutEffect(() => {
