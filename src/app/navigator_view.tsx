@@ -66,7 +66,8 @@ function RouteView({ route, top, closing, depth, children }: RouteViewProps) {
     return top ? focus.current.hold() : undefined;
   }, [top]);
 
-  const classes = [styles.route, route.over ? styles.over : styles.page];
+  const classes = [styles.route];
+  if (!route.over) classes.push(styles.page);
   if (route.isFirst) classes.push(styles.first);
   if (closing) classes.push(styles.closing);
   if (covered) classes.push(styles.covered);

@@ -16,6 +16,11 @@ export interface LeafPosition {
   readonly offset: number;
 }
 
+/** In reading order. */
+export function compareLeafPositions(a: LeafPosition, b: LeafPosition): number {
+  return a.leaf - b.leaf || a.offset - b.offset;
+}
+
 /**
  * Where a place of the tree lies in the section's text. An element inside a paragraph counts as the paragraph's end;
  * what lies outside all paragraphs, as the start of the next one; after the last, as one leaf past the end.

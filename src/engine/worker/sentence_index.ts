@@ -1,7 +1,7 @@
 import type { ParagraphBox } from '../box/boxes.ts';
 import { Cfi } from '../cfi/cfi.ts';
 import { CfiMapper } from '../cfi/cfi_mapper.ts';
-import { pointInLeaf, positionInDoc, type LeafPosition } from '../cfi/position_in_doc.ts';
+import { compareLeafPositions, pointInLeaf, positionInDoc, type LeafPosition } from '../cfi/position_in_doc.ts';
 import { PlatformTextSegmenter } from '../text/platform_text_segmenter.ts';
 import { ReadingText, trimRange } from '../text/reading_text.ts';
 import { emptySentenceNav, type SentenceNav, type SentenceNavItem } from './book_jobs.ts';
@@ -50,7 +50,7 @@ export class SentenceIndex {
     const { before, starts } = this._sections[at]!;
     const { node, offset } = new CfiMapper(model.document, model.index).resolve(cfi!);
     const position = positionInDoc(model, node, offset);
-    const last = starts.findLastIndex((start) => compare(start, position) <= 0);
+    const last = starts.findLastIndex((start) => compareLeafPositions(start, position) <= 0);
     const own = starts.length > 0 ? Math.max(0, last) : -1;
     return { index: before + own, total: this._total, items: this._following(at, own + 1, model) };
   }
@@ -90,8 +90,4 @@ function sentenceAt(
     cfi: new CfiMapper(model.document, model.index).fromPoint(node, offset),
     text: new ReadingText(leaf.paragraph).slice({ start: start.offset, end }).trim(),
   };
-}
-
-function compare(a: LeafPosition, b: LeafPosition): number {
-  return a.leaf - b.leaf || a.offset - b.offset;
 }

@@ -1,4 +1,5 @@
 import type { BookInfo, TocEntry } from '../../book/book_info.ts';
+import { compareLeafPositions } from '../../cfi/position_in_doc.ts';
 import { elementOfFragment, splitHref } from '../../dom/links.ts';
 import { tocSections } from '../../worker/chapters.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
@@ -34,7 +35,9 @@ export class BookContents {
   }
 
   private _lastAt(model: SectionModel, at: ReadingPlace, counts: (entry: TocEntry) => boolean): TocEntry | undefined {
-    const own = this._startsIn(model).findLast(({ entry, place }) => counts(entry) && compare(place, at) <= 0);
+    const own = this._startsIn(model).findLast(
+      ({ entry, place }) => counts(entry) && compareLeafPositions(place, at) <= 0,
+    );
     if (own) return own.entry;
     let before: TocEntry | undefined;
     let nearest = 0;
@@ -55,7 +58,7 @@ export class BookContents {
     const found = entries.flatMap((entry) => startOf(model, entry) ?? []);
     // An entry that names nothing in the section leads to its top, and is better than another section's.
     starts = found.length > 0 ? found : entries.slice(0, 1).map((entry) => ({ entry, place: top }));
-    starts = starts.toSorted((a, b) => compare(a.place, b.place) || a.entry.depth - b.entry.depth);
+    starts = starts.toSorted((a, b) => compareLeafPositions(a.place, b.place) || a.entry.depth - b.entry.depth);
     this._starts.set(model, starts);
     return starts;
   }
@@ -66,8 +69,4 @@ function startOf(model: SectionModel, entry: TocEntry): ChapterStart | undefined
   if (!fragment) return { entry, place: top };
   const element = elementOfFragment(model.document, fragment);
   return element && { entry, place: placeOfTarget(model, element) };
-}
-
-function compare(a: ReadingPlace, b: ReadingPlace): number {
-  return a.leaf - b.leaf || a.offset - b.offset;
 }
