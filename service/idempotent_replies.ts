@@ -1,4 +1,4 @@
-import { SerialQueue } from '../src/common/serial_queue.ts';
+import { SerialQueue } from '../src/common/async/serial_queue.ts';
 import type { Accounts } from './accounts.ts';
 import { failed } from './replies.ts';
 import type { ServiceState } from './service_state.ts';

@@ -1,4 +1,4 @@
-import type { Endings } from '../common/endings.ts';
+import type { Endings } from '../common/async/endings.ts';
 import { StateError } from '../common/errors.ts';
 import type { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
 import type { BrowseHistory } from '../data/history/browse_history.ts';

@@ -1,5 +1,5 @@
+import { Emitter } from '../common/async/emitter.ts';
 import { dictPackLanguages } from '../common/book_language.ts';
-import { Emitter } from '../common/emitter.ts';
 import { FormatError } from '../common/errors.ts';
 import { sha256Hex } from '../common/sha256.ts';
 import type { Files } from '../platform/storage/files.ts';

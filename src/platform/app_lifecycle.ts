@@ -1,5 +1,5 @@
+import { Emitter } from '../common/async/emitter.ts';
 import { ValueNotifier } from '../common/change_notifier.ts';
-import { Emitter } from '../common/emitter.ts';
 
 /** `detached`: another window has taken over the data, and nothing can be stored here any more. */
 export type AppLifecycleState = 'resumed' | 'hidden' | 'detached';

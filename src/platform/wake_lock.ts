@@ -1,4 +1,4 @@
-import { SerialQueue } from '../common/serial_queue.ts';
+import { SerialQueue } from '../common/async/serial_queue.ts';
 
 const steps = new SerialQueue();
 let wanted = false;

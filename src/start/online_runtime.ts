@@ -2,7 +2,7 @@ import { createElement, type ReactNode } from 'react';
 import type { CoreScope } from '../app/core_scope.ts';
 import { type AppEdition, appEdition } from '../app/edition.ts';
 import { DiscoverHomePage, ShelfPage } from '../app/routes.tsx';
-import { Endings } from '../common/endings.ts';
+import { Endings } from '../common/async/endings.ts';
 import { apiOrigin } from '../common/origins.ts';
 import { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
 import { BrowseHistory } from '../data/history/browse_history.ts';

@@ -1,6 +1,6 @@
+import { SerialQueue } from '../common/async/serial_queue.ts';
 import { ValueNotifier } from '../common/change_notifier.ts';
 import { debugLog, describeError } from '../common/debug_log.ts';
-import { SerialQueue } from '../common/serial_queue.ts';
 import { type SpeechEngine, WebSpeech } from '../platform/speech.ts';
 import { ttsLocaleFor } from './tts_locale.ts';
 

@@ -1,4 +1,4 @@
-import { dayKey } from '../../src/common/format_date.ts';
+import { dayKey } from '../../src/common/format/format_date.ts';
 import { LocalShelfEntry } from '../../src/data/library/local_shelf_entry.ts';
 import { LocalBookmarkStore } from '../../src/data/notes/local_bookmark_store.ts';
 import { NoteRepository } from '../../src/data/notes/note_repository.ts';

@@ -1,4 +1,4 @@
-import { parseIsoTime } from '../../common/iso_time.ts';
+import { parseIsoTime } from '../../common/format/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asInt, asObject, decodeJson } from '../../common/json_values.ts';
 import { ApiException, UnreadableReply } from './api_exception.ts';

@@ -1,5 +1,5 @@
-import { dayKey } from '../../common/format_date.ts';
-import { parseIsoTime } from '../../common/iso_time.ts';
+import { dayKey } from '../../common/format/format_date.ts';
+import { parseIsoTime } from '../../common/format/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { objectsOf, textForm } from '../../common/json_values.ts';
 import { AccountHistory } from './account_history.ts';

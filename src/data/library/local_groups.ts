@@ -1,4 +1,4 @@
-import { SerialQueue } from '../../common/serial_queue.ts';
+import { SerialQueue } from '../../common/async/serial_queue.ts';
 import type { ShelfGroupInfo } from '../library_models.ts';
 import type { LibraryContext } from './library_context.ts';
 import { LibraryOfflineException } from './library_offline_exception.ts';

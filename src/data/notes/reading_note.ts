@@ -1,4 +1,4 @@
-import { parseIsoTime } from '../../common/iso_time.ts';
+import { parseIsoTime } from '../../common/format/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { textForm } from '../../common/json_values.ts';
 

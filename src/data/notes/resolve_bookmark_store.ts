@@ -1,4 +1,4 @@
-import type { Endings } from '../../common/endings.ts';
+import type { Endings } from '../../common/async/endings.ts';
 import { isCatalogueBook } from '../records/book_key.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import type { SessionManager } from '../session/session_manager.ts';

@@ -1,5 +1,5 @@
 import { FormatError } from '../../common/errors.ts';
-import { parseIsoTime } from '../../common/iso_time.ts';
+import { parseIsoTime } from '../../common/format/iso_time.ts';
 import { asObject, type JsonObject } from '../../common/json_values.ts';
 import { checkedPublicHttps } from '../../common/public_https.ts';
 

@@ -1,5 +1,5 @@
-import { dayKey } from '../../common/format_date.ts';
-import { parseIsoTime } from '../../common/iso_time.ts';
+import { dayKey } from '../../common/format/format_date.ts';
+import { parseIsoTime } from '../../common/format/iso_time.ts';
 import { recordOf } from '../../common/record_of.ts';
 import { sum } from '../../common/sum.ts';
 import type { ReadingCounts, ReadingMetricDay } from './reading_metric_day.ts';

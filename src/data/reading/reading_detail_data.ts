@@ -1,4 +1,4 @@
-import { formatDate, dayKey } from '../../common/format_date.ts';
+import { formatDate, dayKey } from '../../common/format/format_date.ts';
 import { sum } from '../../common/sum.ts';
 import type { ReadingActivityDay, ReadingActivityTotals } from './reading_activity.ts';
 import { activityOn, increaseOf, parseDayKey, readingAutonomy, sumCounts } from './reading_activity.ts';

@@ -1,5 +1,5 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import { dayKey } from '../../common/format_date.ts';
+import { dayKey } from '../../common/format/format_date.ts';
 import type { ReadingTextRange } from '../../engine/reader/context/reading_text_range.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';
 import { SessionChangedException } from '../api/api_exception.ts';

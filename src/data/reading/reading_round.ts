@@ -1,5 +1,5 @@
 import { FormatError } from '../../common/errors.ts';
-import { parseIsoTime } from '../../common/iso_time.ts';
+import { parseIsoTime } from '../../common/format/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asWholeNumber, textForm } from '../../common/json_values.ts';
 

@@ -1,4 +1,4 @@
-import { dayKey } from '../../common/format_date.ts';
+import { dayKey } from '../../common/format/format_date.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, objectsOf, textForm } from '../../common/json_values.ts';
 import { sum } from '../../common/sum.ts';

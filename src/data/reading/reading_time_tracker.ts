@@ -1,5 +1,5 @@
 import { logFailure } from '../../common/debug_log.ts';
-import { dayKey } from '../../common/format_date.ts';
+import { dayKey } from '../../common/format/format_date.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';
 import type { SessionManager } from '../session/session_manager.ts';

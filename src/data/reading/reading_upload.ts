@@ -1,6 +1,6 @@
+import { SerialQueue } from '../../common/async/serial_queue.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts';
-import { SerialQueue } from '../../common/serial_queue.ts';
 import { ApiException, UnreadableReply } from '../api/api_exception.ts';
 import { isCatalogueBook } from '../records/book_key.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';

@@ -1,4 +1,4 @@
-import { dayKey } from '../../common/format_date.ts';
+import { dayKey } from '../../common/format/format_date.ts';
 import type { LibraryBook } from '../library/library_book.ts';
 import type { SecondsByDay } from './reading_time.ts';
 

@@ -1,6 +1,6 @@
+import { SerialQueue } from '../../common/async/serial_queue.ts';
 import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import { decodeJson, requireObject } from '../../common/json_values.ts';
-import { SerialQueue } from '../../common/serial_queue.ts';
 import { sum } from '../../common/sum.ts';
 import type { Records } from '../../platform/storage/records.ts';
 import { ReadingGuideBrowsePage } from './guide_browse_page.ts';

@@ -1,6 +1,6 @@
+import { KeyedQueue } from '../../common/async/keyed_queue.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { StateError } from '../../common/errors.ts';
-import { KeyedQueue } from '../../common/keyed_queue.ts';
 import { recordOf } from '../../common/record_of.ts';
 import type { DeviceStorage } from '../../platform/storage/device_storage.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';

@@ -1,5 +1,5 @@
 import type { LanguageContext } from '../../common/app_language.ts';
-import { formatClock, formatDate } from '../../common/format_date.ts';
+import { formatClock, formatDate } from '../../common/format/format_date.ts';
 import type { LoginDevice } from './login_devices.ts';
 
 /** The device's name, and as much of its id's end as tells it from others that look the same. */

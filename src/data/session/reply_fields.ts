@@ -1,4 +1,4 @@
-import { parseIsoTime } from '../../common/iso_time.ts';
+import { parseIsoTime } from '../../common/format/iso_time.ts';
 import { isAuthUuid } from './auth_tokens.ts';
 
 export function isUuid(value: unknown): value is string {

@@ -1,6 +1,6 @@
+import { SerialQueue } from '../../common/async/serial_queue.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { asObject, decodeJson } from '../../common/json_values.ts';
-import { SerialQueue } from '../../common/serial_queue.ts';
 import type { SecureStorage } from '../../platform/storage/secure_storage.ts';
 import { AuthTokens, isAuthUuid } from './auth_tokens.ts';
 import { UserProfile } from './user_profile.ts';

@@ -1,7 +1,7 @@
+import { withTimeLimit } from '../../common/async/time_limit.ts';
 import { logFailure } from '../../common/debug_log.ts';
 import { FormatError } from '../../common/errors.ts';
 import type { JsonObject } from '../../common/json_values.ts';
-import { withTimeLimit } from '../../common/time_limit.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
 import type { HttpRequest } from '../api/http_client.ts';
 import { fetchMe } from '../session/account_calls.ts';

@@ -1,7 +1,7 @@
+import { SerialQueue } from '../../common/async/serial_queue.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { clamp } from '../../common/clamp.ts';
 import { logFailure } from '../../common/debug_log.ts';
-import { SerialQueue } from '../../common/serial_queue.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
 import { logout } from '../session/account_calls.ts';
 import { leaveGoneSession } from '../session/login_requests.ts';

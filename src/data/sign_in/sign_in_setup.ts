@@ -1,4 +1,4 @@
-import { Endings } from '../../common/endings.ts';
+import { Endings } from '../../common/async/endings.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { PolicyVersions } from '../settings/policy_versions.ts';
 import type { PrivacyConsentController } from '../settings/privacy_consent_controller.ts';

@@ -1,5 +1,5 @@
+import { withTimeLimit } from '../../common/async/time_limit.ts';
 import { maskPhoneNumber } from '../../common/phone_number.ts';
-import { withTimeLimit } from '../../common/time_limit.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
 import type { LoginDecision } from '../session/login_requests.ts';
 import { InitialLoginSourceInvalidException } from '../session/login_requests.ts';

@@ -1,4 +1,4 @@
-import { EventStream } from '../../common/event_stream.ts';
+import { EventStream } from '../../common/async/event_stream.ts';
 
 /** One request and everybody who reads its events. Who joins late gets the earlier events first. */
 export class SharedRequest<T> {

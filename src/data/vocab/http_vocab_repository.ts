@@ -1,7 +1,7 @@
+import { KeyedQueue } from '../../common/async/keyed_queue.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asInt, asObject, objectsOf, textForm } from '../../common/json_values.ts';
-import { KeyedQueue } from '../../common/keyed_queue.ts';
 import { ApiException, SessionChangedException, UnreadableReply } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
 import { TransportError } from '../api/transport_error.ts';

@@ -1,4 +1,4 @@
-import { parseIsoTime } from '../../common/iso_time.ts';
+import { parseIsoTime } from '../../common/format/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { readOptionalText, readText, textForm } from '../../common/json_values.ts';
 import { isSentenceVocabSurface } from './vocab_draft.ts';

@@ -1,8 +1,8 @@
 import { normalizeBookLanguage } from '../../common/book_language.ts';
 import { FormatError } from '../../common/errors.ts';
-import { dayKey } from '../../common/format_date.ts';
+import { dayKey } from '../../common/format/format_date.ts';
+import { parseIsoTime } from '../../common/format/iso_time.ts';
 import { groupBy } from '../../common/group_by.ts';
-import { parseIsoTime } from '../../common/iso_time.ts';
 import { asObject, decodeJson } from '../../common/json_values.ts';
 import { sum } from '../../common/sum.ts';
 import type { RecordChanges } from '../../platform/storage/records.ts';

@@ -1,4 +1,4 @@
-import { KeyedQueue } from '../../common/keyed_queue.ts';
+import { KeyedQueue } from '../../common/async/keyed_queue.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import { type Files, fileKey } from '../../platform/storage/files.ts';
 import { DictionaryDamagedError } from '../dict_damage.ts';

@@ -1,4 +1,4 @@
-import { EventStream } from '../../common/event_stream.ts';
+import { EventStream } from '../../common/async/event_stream.ts';
 import type { BookInfo } from '../book/book_info.ts';
 import { RDocument } from '../dom/node_tree.ts';
 import { SectionText } from '../dom/section_text.ts';

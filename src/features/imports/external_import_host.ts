@@ -1,6 +1,6 @@
 import { CoreScope } from '../../app/core_scope.ts';
+import { Endings } from '../../common/async/endings.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import { Endings } from '../../common/endings.ts';
 import { type ExternalBookIntake, externalBookIntake } from '../../data/import/external_book_intake.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import { afterNextFrame } from '../../platform/frame_clock.ts';

@@ -1,9 +1,9 @@
 import type { AppScope } from '../../app/app_scope.ts';
+import { Endings } from '../../common/async/endings.ts';
+import { withTimeLimit } from '../../common/async/time_limit.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import { Endings } from '../../common/endings.ts';
 import { LatestLoad } from '../../common/latest_load.ts';
-import { withTimeLimit } from '../../common/time_limit.ts';
 import { TransportError } from '../../data/api/transport_error.ts';
 import type { ReadingLearningStore } from '../../data/reading/reading_learning_store.ts';
 import type { ReadingOverview } from '../../data/reading/reading_stats.ts';

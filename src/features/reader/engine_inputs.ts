@@ -1,4 +1,4 @@
-import { Endings } from '../../common/endings.ts';
+import { Endings } from '../../common/async/endings.ts';
 import type { AppSettingsController } from '../../data/settings/app_settings_controller.ts';
 import type { ReaderEngine } from '../../engine/reader/reader_engine.ts';
 import type { ReaderSettingsController } from '../../engine/settings/reader_settings_controller.ts';

@@ -1,7 +1,7 @@
+import { Emitter } from '../../common/async/emitter.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { clamp } from '../../common/clamp.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import { Emitter } from '../../common/emitter.ts';
 import type { HttpBookRepository } from '../../data/library/book_repository.ts';
 import type { LibraryController } from '../../data/library/library_controller.ts';
 import { ProgressSyncer } from '../../data/library/progress_syncer.ts';

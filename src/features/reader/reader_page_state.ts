@@ -1,7 +1,7 @@
 import { AppScope } from '../../app/app_scope.ts';
+import { Endings } from '../../common/async/endings.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { logFailure } from '../../common/debug_log.ts';
-import { Endings } from '../../common/endings.ts';
 import type { ShelfBook } from '../../data/library/shelf_book.ts';
 import { ownBookmarkStore } from '../../data/notes/resolve_bookmark_store.ts';
 import { ReadingTimeTracker } from '../../data/reading/reading_time_tracker.ts';

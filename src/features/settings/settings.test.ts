@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { Held, lost } from '../../../service/trouble.ts';
 import { FakeViewContext } from '../../app/testing/fake_view_context.ts';
-import { formatBytes } from '../../common/format_number.ts';
+import { formatBytes } from '../../common/format/format_number.ts';
 import { openLibraryOn } from '../../data/library/testing/library_in_tests.ts';
 import { SignInDevice } from '../../data/sign_in/testing/sign_in_in_tests.ts';
 import { DictPackSnapshot } from '../../dict/dict_pack_info.ts';

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { AppScope } from '../../app/app_scope.ts';
 import { ensureRegistered, openAccount } from '../../app/routes.tsx';
 import { appLanguageNames } from '../../common/app_language.ts';
-import { formatBytes } from '../../common/format_number.ts';
+import { formatBytes } from '../../common/format/format_number.ts';
 import { appPackage } from '../../platform/app_package.ts';
 import { orientationLockAvailable } from '../../platform/orientation.ts';
 import { volumeKeysAvailable } from '../../platform/volume_keys.ts';

@@ -1,9 +1,9 @@
 import { CoreScope } from '../../app/core_scope.ts';
 import { confirmImportedRemove, openBookDetail, showGroupDialog } from '../../app/routes.tsx';
 import { shelfDownloadErrorText, shelfOperationErrorText } from '../../app/shelf_error_texts.ts';
+import { withTimeLimit } from '../../common/async/time_limit.ts';
 import { ValueNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import { withTimeLimit } from '../../common/time_limit.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
 import { LibraryOfflineException } from '../../data/library/library_offline_exception.ts';
 import { buildShareText } from '../../data/library/share_text.ts';

@@ -1,7 +1,7 @@
 import type { CoreScope } from '../../app/core_scope.ts';
+import { Endings } from '../../common/async/endings.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
-import { Endings } from '../../common/endings.ts';
 import { ItemSelection } from '../../common/selection.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
 import type { ShelfGroupInfo } from '../../data/library_models.ts';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { CoreScope } from '../../app/core_scope.ts';
+import { Endings } from '../../common/async/endings.ts';
 import { logFailure } from '../../common/debug_log.ts';
-import { Endings } from '../../common/endings.ts';
 import { asObject, decodeJson, readNumber } from '../../common/json_values.ts';
 import { coverAddress, coverAspectRatios } from '../../ui/books/cover_aspect_ratios.ts';
 import type { ShelfScreen } from './shelf_screen.ts';

@@ -1,5 +1,5 @@
-import { Endings } from '../../common/endings.ts';
-import { withTimeLimit } from '../../common/time_limit.ts';
+import { Endings } from '../../common/async/endings.ts';
+import { withTimeLimit } from '../../common/async/time_limit.ts';
 import type { AuthCapabilities } from '../../data/sign_in/auth_capabilities.ts';
 import type { AuthProvider } from '../../data/sign_in/auth_provider.ts';
 import { LoginLayout, type LoginScreen } from '../../data/sign_in/native/login_layout.ts';

@@ -1,6 +1,6 @@
+import { Endings } from '../../common/async/endings.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { logFailure } from '../../common/debug_log.ts';
-import { Endings } from '../../common/endings.ts';
 import type { SessionManager } from '../../data/session/session_manager.ts';
 import { AccountAction, type ActionFailure, failureOf } from '../../data/sign_in/account_action.ts';
 import type { AuthOutcome } from '../../data/sign_in/auth_provider.ts';

@@ -1,4 +1,4 @@
-import { KeyedQueue } from '../../common/keyed_queue.ts';
+import { KeyedQueue } from '../../common/async/keyed_queue.ts';
 import type { FileData, FileRoot, Files } from './files.ts';
 import { fileKey } from './files.ts';
 

@@ -1,4 +1,4 @@
-import { formatPercent } from '../../common/format_number.ts';
+import { formatPercent } from '../../common/format/format_number.ts';
 import { useViewContext } from '../view_context.ts';
 import { LaurelBadge } from './laurel_badge.tsx';
 import styles from './rating_line.module.css';

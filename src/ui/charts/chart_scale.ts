@@ -1,5 +1,5 @@
 import { clamp } from '../../common/clamp.ts';
-import { formatNumber } from '../../common/format_number.ts';
+import { formatNumber } from '../../common/format/format_number.ts';
 
 const englishUnits = [
   [1e9, 'B'],

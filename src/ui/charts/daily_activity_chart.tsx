@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react';
 import { clamp } from '../../common/clamp.ts';
-import { formatNumber } from '../../common/format_number.ts';
+import { formatNumber } from '../../common/format/format_number.ts';
 import { sum } from '../../common/sum.ts';
 import { useWidth } from '../use_width.ts';
 import { useViewContext } from '../view_context.ts';

@@ -1,7 +1,7 @@
 import type { LanguageContext } from '../../common/app_language.ts';
 import { clamp } from '../../common/clamp.ts';
-import { formatNumber, formatPercent } from '../../common/format_number.ts';
-import { formatReadingDuration } from '../../common/format_reading_duration.ts';
+import { formatNumber, formatPercent } from '../../common/format/format_number.ts';
+import { formatReadingDuration } from '../../common/format/format_reading_duration.ts';
 import { type ChartCounts, type ChartDay, type ChartTotals, monthAndDay, translationsOf } from './chart_values.ts';
 
 const charsPerWord = 6;

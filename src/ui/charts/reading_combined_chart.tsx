@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { dayKey } from '../../common/format_date.ts';
+import { dayKey } from '../../common/format/format_date.ts';
 import { IconButton } from '../controls/buttons.tsx';
 import { Tappable } from '../controls/tappable.tsx';
 import { showExplanation } from '../layers/explanation_dialog.tsx';

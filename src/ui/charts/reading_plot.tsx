@@ -1,5 +1,5 @@
 import { clamp } from '../../common/clamp.ts';
-import { formatNumber } from '../../common/format_number.ts';
+import { formatNumber } from '../../common/format/format_number.ts';
 import { ReadingChartScale } from './chart_scale.ts';
 import { axisDate, translationsOf } from './chart_values.ts';
 import styles from './charts.module.css';

@@ -1,5 +1,5 @@
+import { KeyedQueue } from '../../../common/async/keyed_queue.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
-import { KeyedQueue } from '../../../common/keyed_queue.ts';
 import { ApiException } from '../../api/api_exception.ts';
 import type { HttpBookRepository } from '../book_repository.ts';
 import type { LibraryContext } from '../library_context.ts';

@@ -1,5 +1,5 @@
+import { SerialQueue } from '../../../common/async/serial_queue.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
-import { SerialQueue } from '../../../common/serial_queue.ts';
 import { pathsOf } from '../book_files.ts';
 import type { LibraryContext } from '../library_context.ts';
 import { LibraryOfflineException } from '../library_offline_exception.ts';

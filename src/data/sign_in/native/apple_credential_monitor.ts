@@ -1,5 +1,5 @@
+import { withTimeLimit } from '../../../common/async/time_limit.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
-import { withTimeLimit } from '../../../common/time_limit.ts';
 import { appLifecycle } from '../../../platform/app_lifecycle.ts';
 import {
   captureAppleCredentialCheck,

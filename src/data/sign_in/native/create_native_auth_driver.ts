@@ -1,4 +1,4 @@
-import { withTimeLimit } from '../../../common/time_limit.ts';
+import { withTimeLimit } from '../../../common/async/time_limit.ts';
 import { type HostChannel, hostChannel } from '../../../platform/host_channel.ts';
 import { AppleAuthDriver } from './apple_auth_driver.ts';
 import { appleChannel, SignInWithApplePort } from './apple_port.ts';

@@ -1,4 +1,4 @@
-import type { Emitter } from '../../../common/emitter.ts';
+import type { Emitter } from '../../../common/async/emitter.ts';
 import { ApiException } from '../../api/api_exception.ts';
 import type { AuthCredential, AuthProvider } from '../auth_provider.ts';
 import type { AuthAttempt } from '../auth_replies.ts';

@@ -1,5 +1,5 @@
-import { Emitter } from '../../../common/emitter.ts';
-import { TimeoutError, withTimeLimit } from '../../../common/time_limit.ts';
+import { Emitter } from '../../../common/async/emitter.ts';
+import { TimeoutError, withTimeLimit } from '../../../common/async/time_limit.ts';
 import { ApiException } from '../../api/api_exception.ts';
 import type { AuthCredential, AuthProvider } from '../auth_provider.ts';
 import type { AuthAttempt } from '../auth_replies.ts';

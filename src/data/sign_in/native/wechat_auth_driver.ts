@@ -1,5 +1,5 @@
-import { Endings } from '../../../common/endings.ts';
-import { TimeoutError, withTimeLimit } from '../../../common/time_limit.ts';
+import { Endings } from '../../../common/async/endings.ts';
+import { TimeoutError, withTimeLimit } from '../../../common/async/time_limit.ts';
 import { ApiException, SessionChangedException } from '../../api/api_exception.ts';
 import type { AuthCredential, AuthProvider } from '../auth_provider.ts';
 import type { AuthAttempt } from '../auth_replies.ts';

@@ -1,4 +1,4 @@
-import { Emitter } from '../../../common/emitter.ts';
+import { Emitter } from '../../../common/async/emitter.ts';
 
 /**
  * Events that are told once the step that caused them is over, in the order of their causes: a listener that calls

@@ -1,5 +1,5 @@
+import type { EventStream } from '../../../common/async/event_stream.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
-import type { EventStream } from '../../../common/event_stream.ts';
 import type { SearchEvent } from '../../worker/book_jobs.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';

@@ -1,5 +1,5 @@
 import type { LanguageContext } from '../../../common/app_language.ts';
-import { formatClock, formatDate } from '../../../common/format_date.ts';
+import { formatClock, formatDate } from '../../../common/format/format_date.ts';
 import { AccountFormHint } from '../../../ui/forms/account_form.tsx';
 import { phoneInput } from '../../../ui/forms/input_kinds.ts';
 import { useOwned } from '../../../ui/use_notifier.ts';

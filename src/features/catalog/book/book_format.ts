@@ -1,6 +1,6 @@
 import { bookLanguageName } from '../../../common/book_language.ts';
-import { formatDate } from '../../../common/format_date.ts';
-import { formatBytes } from '../../../common/format_number.ts';
+import { formatDate } from '../../../common/format/format_date.ts';
+import { formatBytes } from '../../../common/format/format_number.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import { wordCountLabel } from '../../../data/catalog/catalogue_labels.ts';
 import { discoverLevelByValue } from '../../../data/catalog/discover_level.ts';

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { openBookDetail, openBrowse } from '../../../app/routes.tsx';
-import { formatPercent } from '../../../common/format_number.ts';
+import { formatPercent } from '../../../common/format/format_number.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import { catalogCategoryName } from '../../../data/catalog/catalogue_labels.ts';
 import { LaurelBadge } from '../../../ui/books/laurel_badge.tsx';

@@ -1,5 +1,5 @@
 import type { LanguageContext } from '../../../common/app_language.ts';
-import { TimeoutError } from '../../../common/time_limit.ts';
+import { TimeoutError } from '../../../common/async/time_limit.ts';
 import { ApiException } from '../../../data/api/api_exception.ts';
 import { TransportError } from '../../../data/api/transport_error.ts';
 import { apiErrorMessage } from '../../../ui/api_error_message.ts';

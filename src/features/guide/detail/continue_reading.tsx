@@ -1,6 +1,6 @@
 import { AppScope } from '../../../app/app_scope.ts';
 import { openLibraryBook } from '../../../app/open_library_book.ts';
-import { formatDate } from '../../../common/format_date.ts';
+import { formatDate } from '../../../common/format/format_date.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
 import type { GuideItem } from '../../../data/reading_guide/guide_item.ts';
 import { BookCover } from '../../../ui/books/book_cover.tsx';

@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { ScopedCover } from '../../../app/scoped_cover.tsx';
-import { formatReadingDuration } from '../../../common/format_reading_duration.ts';
+import { formatReadingDuration } from '../../../common/format/format_reading_duration.ts';
 import { importedBookAuthorForDisplay } from '../../../data/import/import_messages.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { AppCard } from '../../../ui/pages/app_card.tsx';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { lost } from '../../../../service/trouble.ts';
-import { dayKey } from '../../../common/format_date.ts';
+import { dayKey } from '../../../common/format/format_date.ts';
 import { BookDetail } from '../../../data/library/book_detail.ts';
 import { LibraryBook } from '../../../data/library/library_book.ts';
 import { ReadingRound } from '../../../data/reading/reading_round.ts';

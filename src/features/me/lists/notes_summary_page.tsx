@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { AppScope } from '../../../app/app_scope.ts';
 import { openBookNotes } from '../../../app/routes.tsx';
 import type { LanguageContext } from '../../../common/app_language.ts';
-import { formatReadingDuration } from '../../../common/format_reading_duration.ts';
+import { formatReadingDuration } from '../../../common/format/format_reading_duration.ts';
 import { sum } from '../../../common/sum.ts';
 import { SecondaryActionButton } from '../../../ui/controls/buttons.tsx';
 import { CapsuleSelector } from '../../../ui/controls/capsule_selector.tsx';

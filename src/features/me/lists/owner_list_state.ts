@@ -1,7 +1,7 @@
 import type { AppScope } from '../../../app/app_scope.ts';
 import type { LanguageContext } from '../../../common/app_language.ts';
+import { Endings } from '../../../common/async/endings.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
-import { Endings } from '../../../common/endings.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
 import type { SessionScope } from '../../../data/session/session_scope.ts';
 import { type ListedBook, shownTitle } from './listed_book.ts';

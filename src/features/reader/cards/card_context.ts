@@ -1,4 +1,4 @@
-import type { EventStream } from '../../../common/event_stream.ts';
+import type { EventStream } from '../../../common/async/event_stream.ts';
 import type {
   AnalyzeEvent,
   AnalyzeRequest,

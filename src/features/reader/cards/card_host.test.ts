@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { FakeViewContext } from '../../../app/testing/fake_view_context.ts';
-import { Emitter } from '../../../common/emitter.ts';
+import { Emitter } from '../../../common/async/emitter.ts';
 import { AppSettingsController } from '../../../data/settings/app_settings_controller.ts';
 import { PromptStore } from '../../../data/settings/prompt_store.ts';
 import { ServiceConnection } from '../../../data/testing/service_connection.ts';

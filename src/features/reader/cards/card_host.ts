@@ -1,8 +1,8 @@
 import type { AppScope } from '../../../app/app_scope.ts';
+import { Emitter } from '../../../common/async/emitter.ts';
+import { Endings } from '../../../common/async/endings.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { logFailure } from '../../../common/debug_log.ts';
-import { Emitter } from '../../../common/emitter.ts';
-import { Endings } from '../../../common/endings.ts';
 import type { HitMessage, HitRect } from '../../../engine/reader/context/hit_message.ts';
 import type { SentenceNav } from '../../../engine/worker/book_jobs.ts';
 import type { ReaderBars } from '../bars/reader_bars.ts';

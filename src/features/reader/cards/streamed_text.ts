@@ -1,6 +1,6 @@
+import type { EventStream } from '../../../common/async/event_stream.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
-import type { EventStream } from '../../../common/event_stream.ts';
 import type {
   AnalyzeDone,
   TranslateDelta,

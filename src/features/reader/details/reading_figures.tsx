@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { formatReadingDuration } from '../../../common/format_reading_duration.ts';
+import { formatReadingDuration } from '../../../common/format/format_reading_duration.ts';
 import type { ReadingDetailData } from '../../../data/reading/reading_detail_data.ts';
 import { ReadingCombinedChart } from '../../../ui/charts/reading_combined_chart.tsx';
 import { LearningFilterButton } from '../../../ui/controls/learning_filter_button.tsx';

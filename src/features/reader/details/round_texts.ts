@@ -1,6 +1,6 @@
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { clamp } from '../../../common/clamp.ts';
-import { formatPercent } from '../../../common/format_number.ts';
+import { formatPercent } from '../../../common/format/format_number.ts';
 import { sumCounts } from '../../../data/reading/reading_activity.ts';
 import { compareReadingRounds } from '../../../data/reading/reading_comparison.ts';
 import { readingRoundDateLabel } from '../../../data/reading/reading_detail_data.ts';

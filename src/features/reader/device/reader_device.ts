@@ -1,5 +1,5 @@
+import { Endings } from '../../../common/async/endings.ts';
 import { logFailure } from '../../../common/debug_log.ts';
-import { Endings } from '../../../common/endings.ts';
 import type { AppSettingsController } from '../../../data/settings/app_settings_controller.ts';
 import type { ReaderEngine } from '../../../engine/reader/reader_engine.ts';
 import type { ReaderSettingsController } from '../../../engine/settings/reader_settings_controller.ts';

@@ -1,6 +1,6 @@
 import type { AppScope } from '../../../app/app_scope.ts';
+import { Emitter } from '../../../common/async/emitter.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
-import { Emitter } from '../../../common/emitter.ts';
 import { listExcerpts } from '../../../data/vocab/book_excerpts.ts';
 import type { OpenReading } from '../open_reading.ts';
 

@@ -1,6 +1,6 @@
+import type { Emitter } from '../../../common/async/emitter.ts';
+import { Endings } from '../../../common/async/endings.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
-import type { Emitter } from '../../../common/emitter.ts';
-import { Endings } from '../../../common/endings.ts';
 import type { ReaderEngine } from '../../../engine/reader/reader_engine.ts';
 import type { BookmarkDescription } from '../../../engine/reader/text/bookmarks.ts';
 import type { ReaderBars } from '../bars/reader_bars.ts';

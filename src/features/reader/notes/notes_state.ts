@@ -1,8 +1,8 @@
 import { AppScope } from '../../../app/app_scope.ts';
+import { Endings } from '../../../common/async/endings.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { clamp } from '../../../common/clamp.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
-import { Endings } from '../../../common/endings.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
 import type { Bookmark } from '../../../data/notes/bookmark.ts';
 import type { ReadingNote } from '../../../data/notes/reading_note.ts';

@@ -1,7 +1,7 @@
 import type { AppScope } from '../../../app/app_scope.ts';
+import { Endings } from '../../../common/async/endings.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
-import { Endings } from '../../../common/endings.ts';
 import { sum } from '../../../common/sum.ts';
 import { ownBookmarkStore } from '../../../data/notes/resolve_bookmark_store.ts';
 import { ReadingTimeTracker } from '../../../data/reading/reading_time_tracker.ts';

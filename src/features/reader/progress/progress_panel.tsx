@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
-import { formatReadingDurationCompact } from '../../../common/format_reading_duration.ts';
+import { formatReadingDurationCompact } from '../../../common/format/format_reading_duration.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { useNotifier, useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';

@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import { EventStream } from '../../../common/event_stream.ts';
+import { EventStream } from '../../../common/async/event_stream.ts';
 import type {
   AnalyzeEvent,
   AnalyzeRequest,

@@ -1,6 +1,6 @@
 import type { AddressInfo } from 'node:net';
 import { preview } from 'vite';
-import { expect, test } from './testing/app.ts';
+import { expect, test } from '../testing/app.ts';
 
 test.use({ serviceWorkers: 'allow' });
 

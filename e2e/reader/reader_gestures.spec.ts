@@ -1,7 +1,7 @@
-import { testBook } from '../src/engine/worker/testing/test_book.ts';
-import { expect, test } from './testing/app.ts';
-import { chapterAtRest, openBook, takeLog } from './testing/reader_page.ts';
-import { Finger } from './testing/touch.ts';
+import { testBook } from '../../src/engine/worker/testing/test_book.ts';
+import { expect, test } from '../testing/app.ts';
+import { chapterAtRest, openBook, takeLog } from '../testing/reader_page.ts';
+import { Finger } from '../testing/touch.ts';
 
 /** One page a chapter. */
 const chapters = Array.from({ length: 8 }, (_, i) => `<p>Chapter ${i}</p>`);

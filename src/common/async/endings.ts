@@ -1,5 +1,5 @@
-import type { ChangeNotifier } from './change_notifier.ts';
-import { debugLog, describeError } from './debug_log.ts';
+import type { ChangeNotifier } from '../change_notifier.ts';
+import { debugLog, describeError } from '../debug_log.ts';
 
 /** What was made one after the other, to be ended in reverse. `DisposableStack` is missing in older browsers. */
 export class Endings {

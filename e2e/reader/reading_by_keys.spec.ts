@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import { strToU8, unzipSync, zipSync } from 'fflate';
-import { testBook } from '../src/engine/worker/testing/test_book.ts';
-import { expect, startApp, test } from './testing/app.ts';
-import { importAndRead } from './testing/reading_screen.ts';
+import { testBook } from '../../src/engine/worker/testing/test_book.ts';
+import { expect, startApp, test } from '../testing/app.ts';
+import { importAndRead } from '../testing/reading_screen.ts';
 
 test.use({ locale: 'en-US', contextOptions: { reducedMotion: 'reduce' } });
 

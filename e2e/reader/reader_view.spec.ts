@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
-import { testBook } from '../src/engine/worker/testing/test_book.ts';
-import { expect, test } from './testing/app.ts';
-import { chapterAtRest, greatestDifference, openBook, takeLog } from './testing/reader_page.ts';
-import { Finger } from './testing/touch.ts';
+import { testBook } from '../../src/engine/worker/testing/test_book.ts';
+import { expect, test } from '../testing/app.ts';
+import { chapterAtRest, greatestDifference, openBook, takeLog } from '../testing/reader_page.ts';
+import { Finger } from '../testing/touch.ts';
 
 test.use({ locale: 'en-US' });
 

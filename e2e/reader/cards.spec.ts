@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test';
-import { epubWith } from '../src/data/import/testing/test_archives.ts';
-import { signUp } from './testing/accounts.ts';
-import { expect, startApp, test } from './testing/app.ts';
-import { importAndRead, tapToCard } from './testing/reading_screen.ts';
-import { Finger } from './testing/touch.ts';
+import { epubWith } from '../../src/data/import/testing/test_archives.ts';
+import { signUp } from '../testing/accounts.ts';
+import { expect, startApp, test } from '../testing/app.ts';
+import { importAndRead, tapToCard } from '../testing/reading_screen.ts';
+import { Finger } from '../testing/touch.ts';
 
 const translate = '**/api/app/v1/translate';
 /** On a word of the book below, low enough for the card to open above it. */

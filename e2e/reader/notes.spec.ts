@@ -1,8 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
-import { corpus, corpusBook } from '../tools/corpus.ts';
-import { expect, startApp, test } from './testing/app.ts';
-import { importAndRead, leaveBook, openFromShelf, showBars, startReading } from './testing/reading_screen.ts';
-import { Finger, type TouchPoint } from './testing/touch.ts';
+import { corpus, corpusBook } from '../../tools/corpus.ts';
+import { expect, startApp, test } from '../testing/app.ts';
+import { importAndRead, leaveBook, openFromShelf, showBars, startReading } from '../testing/reading_screen.ts';
+import { Finger, type TouchPoint } from '../testing/touch.ts';
 
 test.use({ locale: 'en-US', permissions: ['clipboard-read', 'clipboard-write'] });
 

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, test } from './testing/app.ts';
-import { leaveBook, novel, openFromShelf, showBars, startReading, tile } from './testing/reading_screen.ts';
-import { Finger, showKeyboard, type TouchPoint } from './testing/touch.ts';
+import { expect, test } from '../testing/app.ts';
+import { leaveBook, novel, openFromShelf, showBars, startReading, tile } from '../testing/reading_screen.ts';
+import { Finger, showKeyboard, type TouchPoint } from '../testing/touch.ts';
 
 test.use({ locale: 'en-US' });
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './testing/app.ts';
-import { leaveBook, novel, openFromShelf, showBars, startReading, tile } from './testing/reading_screen.ts';
-import { Finger, showKeyboard } from './testing/touch.ts';
+import { expect, test } from '../testing/app.ts';
+import { leaveBook, novel, openFromShelf, showBars, startReading, tile } from '../testing/reading_screen.ts';
+import { Finger, showKeyboard } from '../testing/touch.ts';
 
 test.use({ locale: 'en-US' });
 
