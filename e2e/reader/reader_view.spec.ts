@@ -51,6 +51,24 @@ for (const rtl of [false, true]) {
   });
 }
 
+test('a double tap on a footnote’s mark leaves the note open, a later tap beside it closes it', async ({ page }) => {
+  await page.clock.install();
+  await openBook(page, testBook(['<p>A note<a epub:type="noteref" href="#n">*</a>.</p><aside id="n">Short</aside>']));
+  const mark = await linkTo(page, '#n');
+  const sheet = page.getByTestId('footnote');
+  // However slow the machine, no time passes between the two taps.
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await page.touchscreen.tap(mark.x, mark.y);
+  await expect(sheet).toBeInViewport();
+  await page.touchscreen.tap(mark.x, mark.y);
+  await page.clock.runFor(1000);
+  await expect(sheet).toBeInViewport();
+
+  await page.clock.resume();
+  await page.touchscreen.tap(mark.x, mark.y);
+  await expect(sheet).toHaveCount(0);
+});
+
 for (const webgl of [true, false]) {
   test(`the page after the last one is turned to like any other, ${webgl ? 'with' : 'without'} WebGL`, async ({
     page,

@@ -41,6 +41,11 @@ test.each([
   ['Octopuses', 'octopus', '章鱼'],
   ['something’ll', 'something’ll', 'something will'],
   ['followin', 'following', '下列'],
+  ['darlin', 'darling', '亲爱的'],
+  ['ridin', 'riding', '骑'],
+  ['raisin', 'raisin', '葡萄干'],
+  ['raisin’', 'raise', '举'],
+  ['wells', 'wells', '井'],
   ['it’s', 'it’s', '（= it is 或 it has）'],
 ])('%s leads to %s', async (word, headword, meaning) => {
   const translation = expect.stringContaining(meaning);
@@ -63,8 +68,14 @@ test.each([
 });
 
 test('a noun that looks like a comparative is not taken for one', async () => {
-  expect((await dictionary.lookup('dresser'))?.word).not.toBe('dress');
+  expect((await dictionary.lookup('dresser'))?.word).toBe('dresser');
+  expect(await dictionary.lookup('stater')).toBeUndefined();
   expect((await dictionary.lookup('steeper'))?.word).toBe('steep');
+});
+
+test('a word borrows the meaning of a synonym, unless that is known to mislead', async () => {
+  expect((await dictionary.lookup('chalkboard'))?.translation).toBe('n. 黑板（同 blackboard）');
+  expect(await dictionary.lookup('lacrimation')).toBeUndefined();
 });
 
 test.each([

@@ -15,6 +15,8 @@ test.each([
       'aujourd’hui': '今天',
       fixes: '（fixer）',
       dangereusement: '危险',
+      blessés: '伤员',
+      reçus: /^.*（recevoir）；收据$/,
     },
   ],
   ['es', { contándoselo: '讲', detuvieron: '停', advierte: '警告', huyó: '逃', sentóse: '坐', luces: '光' }],

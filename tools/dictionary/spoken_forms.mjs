@@ -47,8 +47,15 @@ export function* contractions() {
   }
 }
 
-/** "goin" for "going": a tap takes the word without its last apostrophe. Undefined where nobody would say it. */
+/** Said all the time, though seldom in the texts that the open data has counted. */
+const homely = new Set(
+  `according bitching bleeding blooming ceiling cunning cussing darling during farthing flaming herring lodging pudding
+  reckoning shilling sparkling stinking stocking wedding`.split(/\s+/),
+);
+
+/** "goin" for "going". Undefined where nobody would say it. */
 export function withoutLastG(word, lemma = word) {
-  const isSaid = /^[a-z]{2,}ing$/.test(word) && (frequency(lemma) >= 5 || word.endsWith('thing'));
-  return isSaid && frequency(word.slice(0, -1)) === 0 ? word.slice(0, -1) : undefined;
+  if (!/^[a-z]{2,}ing$/.test(word)) return undefined;
+  const isSaid = Math.max(frequency(word), frequency(lemma)) >= 5 || word.endsWith('thing') || homely.has(word);
+  return isSaid ? word.slice(0, -1) : undefined;
 }

@@ -12,6 +12,9 @@ export const handWritten = readdirSync(here('words'))
     return [line.slice(0, end).split(', '), line.slice(end + 2).replaceAll(' / ', '\n')];
   });
 
+/** Words for which a synonym's translation was read and found wrong. */
+export const unlikeTheirSynonyms = new Set(lines('unlike_their_synonyms.txt'));
+
 /** Word -> its sounds, for words that the open list lacks or gets wrong. */
 export const writtenSounds = new Map(lines('sounds.txt').map((line) => line.split('\t')));
 

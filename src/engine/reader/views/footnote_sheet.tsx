@@ -1,11 +1,26 @@
-import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
+import { useEffect, useState } from 'react';
+import { showVunaPanelSheet, useSheetHold } from '../../../ui/layers/panel_sheet.tsx';
 import type { ViewContext } from '../../../ui/view_context.ts';
 import styles from './footnote_sheet.module.css';
+import { tapWindow } from './text_taps.ts';
 
 /** Shows a footnote without leaving its page; resolves when it is closed. */
 export function showFootnoteSheet(context: Pick<ViewContext, 'navigator' | 'tr'>, text: string): Promise<void> {
   const title = context.tr('脚注', 'Footnote');
-  const build = () => (
+  const build = () => <Footnote title={title} text={text} />;
+  return showVunaPanelSheet(context, build, { key: 'footnote', label: title, handle: true });
+}
+
+function Footnote({ title, text }: { readonly title: string; readonly text: string }) {
+  // The second tap of a double tap on the mark lands beside the sheet.
+  const [isNew, setIsNew] = useState(true);
+  useSheetHold(isNew);
+  useEffect(() => {
+    const timer = setTimeout(() => setIsNew(false), tapWindow);
+    return () => clearTimeout(timer);
+  }, []);
+
+  return (
     <div className={styles.note}>
       <h2>{title}</h2>
       <p dir="auto" data-testid="footnote-body">
@@ -13,5 +28,4 @@ export function showFootnoteSheet(context: Pick<ViewContext, 'navigator' | 'tr'>
       </p>
     </div>
   );
-  return showVunaPanelSheet(context, build, { key: 'footnote', label: title, handle: true });
 }
