@@ -24,6 +24,7 @@ test.each([
     'es',
     { efectúa: '进行', venza: '战胜', oiré: '听', decid: '说', llévelo: '带', Pidiéronle: '请求', ola: /^n\..*$/ },
   ],
+  ['es', { libra: /磅[^]*（librar）/, dotes: /天赋[^]*（dotar）/, actúa: '行动', tiemblan: '颤抖', agrede: '攻击' }],
   [
     'de',
     {

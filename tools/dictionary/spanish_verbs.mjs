@@ -7,29 +7,33 @@ const withoutRule = new Set(words('ser estar ir dar saber haber'));
 
 const withIe = new Set(
   words(
-    'acertar acrecentar adquirir alentar apretar arrendar ascender asentar aserrar atender atravesar aventar ' +
-      'calentar cegar cerrar cimentar comenzar concertar confesar defender desalentar desasosegar desatender ' +
-      'descender desconcertar desenterrar despertar desplegar desterrar emparentar empedrar empezar encender ' +
-      'encerrar encomendar enmendar ensangrentar entender enterrar entrecerrar errar escarmentar extender fregar ' +
-      'gobernar helar hender herrar hervir inquirir manifestar mentar merendar negar nevar pensar perder plegar ' +
-      'quebrar querer recomendar recomenzar regar remendar renegar requebrar reventar segar sembrar sentar sosegar ' +
-      'tender tentar trascender trasegar tropezar verter',
+    'acertar acrecentar adquirir alentar apacentar apretar arrendar ascender asentar aserrar atender atravesar ' +
+      'aventar calentar cegar cerner cerrar cimentar comenzar concertar condescender confesar contender defender ' +
+      'denegar desalentar desasosegar desatender descender desconcertar desempedrar desentender desenterrar ' +
+      'desmembrar despertar desplegar desterrar distender emparentar empedrar empezar encender encerrar encomendar ' +
+      'enmendar ensangrentar entender enterrar entrecerrar errar escarmentar extender fregar gobernar heder helar ' +
+      'hender herrar hervir incensar inquirir manifestar mentar merendar negar nevar pensar perder plegar quebrar ' +
+      'querer recalentar recomendar recomenzar refregar regar remendar renegar replegar requebrar restregar ' +
+      'retemblar reventar segar sembrar sentar serrar sobreentender sobrentender sosegar soterrar temblar tender ' +
+      'tentar trascender trasegar tropezar verter',
   ),
 );
 const withUe = new Set(
   words(
-    'acordar acostar almorzar apostar aprobar asolar avergonzar cocer colar colgar comprobar concordar consolar ' +
-      'contar costar degollar demostrar descolgar descollar descontar desollar disonar doler dormir encontrar ' +
-      'esforzar forzar holgar hollar jugar llover moler morder morir mostrar oler poblar poder probar recordar ' +
-      'recostar reforzar renovar resollar resonar retorcer revolar revolcar rodar rogar soler soltar sonar soñar ' +
-      'torcer tostar trocar tronar volar volcar',
+    'acordar acostar almorzar amolar apostar aprobar asolar atronar avergonzar cocer colar colgar comprobar ' +
+      'concordar condoler consolar contar costar degollar demoler demostrar denostar desaprobar descolgar descollar ' +
+      'desconsolar descontar desollar despoblar disonar doler dormir encontrar escocer esforzar forzar holgar ' +
+      'hollar jugar llover moler morder morir mostrar oler poblar poder probar recontar recordar recostar reforzar ' +
+      'remorder renovar reprobar resollar resonar retorcer revolar revolcar rodar rogar soldar soler soltar sonar ' +
+      'soñar torcer tostar trastrocar trocar tronar volar volcar',
   ),
 );
 const withAccent = new Set(
   words(
-    'ahumar aislar ampliar ansiar arriar aullar chirriar confiar contrariar criar desafiar desconfiar desviar ' +
-      'enfriar enviar espiar extraviar fiar guiar hastiar liar porfiar prohibir rehusar reunir rociar sahumar ' +
-      'telegrafiar vaciar variar',
+    'ahumar aislar aliar ampliar ansiar arriar ataviar aullar aupar aviar chirriar cohibir confiar contrariar ' +
+      'criar desafiar descarriar desconfiar desliar desvariar desviar enfriar enraizar enviar espiar expiar ' +
+      'extasiar extraviar fiar fotografiar gloriar guiar hastiar liar maullar piar porfiar prohibir prohijar ' +
+      'rehusar resfriar reunir rociar sahumar telegrafiar vaciar vanagloriar variar',
   ),
 );
 
@@ -118,7 +122,7 @@ function tensesOf(verb, own) {
 const accented = (before, vowel, after = '') => `${before}${vowel}\u0301${after}`.normalize();
 const withLast = (stem, vowels, change) => stem.replace(new RegExp(`[${vowels}](?=[^${vowels}]*$)`), change);
 /** "pedir", "seguir", "reír" */
-const closesE = (verb) => /e[^aeiou]*(gu)?[ií]r$/.test(verb) && !verb.endsWith('ergir');
+const closesE = (verb) => /e[^aeiou]*(gu)?[ií]r$/.test(verb) && !/(ergir|gredir)$/.test(verb);
 
 function stressedStem(verb) {
   const stem = verb.slice(0, -2);
@@ -151,7 +155,7 @@ function joined(verb, stem, ending) {
   if (ending.startsWith('i')) return /[aeo]$/.test(stem) ? `${stem}í${ending.slice(1)}` : stem + ending;
   if (glides && /^[aáeo]/.test(ending)) return `${stem}y${ending}`;
   if (!/^[aáo]/.test(ending)) return stem + ending;
-  const hard = { c: /[aeiou]c$/.test(stem) && !/^(mecer|cocer)$/.test(verb) ? 'zc' : 'z', g: 'j', gu: 'g' };
+  const hard = { c: /[aeiou]c$/.test(stem) && !/^(mecer|(es)?cocer)$/.test(verb) ? 'zc' : 'z', g: 'j', gu: 'g' };
   return stem.replace(/(c|gu?)$/, (end) => hard[end]) + ending;
 }
 
