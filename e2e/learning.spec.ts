@@ -3,7 +3,7 @@ import { bookOf, openStore, range } from '../src/data/reading/testing/reading_in
 import { LocalVocabRepository } from '../src/data/vocab/local_vocab_repository.ts';
 import { VocabDraft } from '../src/data/vocab/vocab_draft.ts';
 import { WordTranslationActivityStore } from '../src/data/vocab/word_translation_activity.ts';
-import { expect, startApp, test } from './testing/app.ts';
+import { expect, startApp, test, top } from './testing/app.ts';
 import { leaveBook } from './testing/reading_screen.ts';
 import { Finger } from './testing/touch.ts';
 
@@ -49,7 +49,7 @@ test('the overview is filtered, tells the numbers of a day, and keeps its place 
   await page.goBack();
 
   await page.getByTestId('learning-lang-filter').click();
-  await page.getByTestId('learning-lang-all').click();
+  await top(page).getByTestId('learning-lang-all').click();
   await tiles(page).nth(27).scrollIntoViewIfNeeded();
   await expect(tiles(page)).toHaveCount(30);
   await page.setViewportSize({ width: 1280, height: 800 });
