@@ -38,7 +38,10 @@ test.each([
     },
   ],
   ['de', { lässt: '让', herauskam: '出来', gekränkten: '委屈', glitzerte: '闪', wandte: '转', Bekanntem: '熟人' }],
-  ['de', { Taten: /^n\..*行为/, wahren: '（wahr）', gehobener: '高雅', fing: 'an~ 开始' }],
+  [
+    'de',
+    { Taten: /^n\..*行为/, wahren: '（wahr）', gehobener: '高雅', fing: 'an~ 开始', brach: 'ab~', schritt: '迈步' },
+  ],
 ])('the pack of %s leads the forms that novels use to their meaning', async (lang, meanings) => {
   const { files } = new FakeDevice();
   const router = new DictRouter(files);

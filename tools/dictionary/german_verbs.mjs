@@ -13,7 +13,7 @@ const direction = /^(her|hin|vor)(ab|an|auf|aus|bei|ein|über|um|unter|vor|weg|z
 /** The verb's tables as the list writes them; undefined where it has neither the verb nor its last part. */
 export function conjugation(verb) {
   const own = listed[verb] ?? listed[verb.replace(/^miss/, 'miß')];
-  if (own) return own;
+  if (own) return own.PRT ? own : { ...own, ...tensesOfParted(verb) };
   for (let at = 2; at < verb.length - 2; at++) {
     const [prefix, simple] = [verb.slice(0, at), listed[verb.slice(at)]];
     if (
@@ -23,6 +23,16 @@ export function conjugation(verb) {
     )
       return prefixed(prefix, simple);
   }
+}
+
+/** The list has "schritt fort", but no tenses of "schreiten". */
+function tensesOfParted(verb) {
+  const parted = particles.map((particle) => listed[particle + verb]).find((its) => Array.isArray(its?.PRT?.S?.[3]));
+  const bare = (table) =>
+    Array.isArray(table)
+      ? table[0]
+      : Object.fromEntries(Object.entries(table).map(([name, inner]) => [name, bare(inner)]));
+  return parted && { PRÄ: bare(parted.PRÄ), PRT: bare(parted.PRT) };
 }
 
 function prefixed(prefix, { INF, PA1, PA2 = [], PRÄ, PRT, KJ2 }) {

@@ -18,9 +18,7 @@ export function packRows(lang) {
     const bases = [...new Set([...readings.get(word), ...(readings.get(word.toLowerCase()) ?? [])])];
     if (bases.length === 1 && bases[0] !== word) return [word, null, null, bases[0], null];
     // A row with a base form shows no translation of its own, so a word with several readings gets one text for all.
-    const text = bases.map((base) =>
-      base === word ? inLines(entries.get(word)) : `${inBrief(entries.get(base))}（${base}）`,
-    );
+    const text = bases.map((base) => (base === word ? inLines(entries.get(word)) : inBrief(entries.get(base), base)));
     const [sounds = null, , en, zh] = entries.has(word) ? written.get(word) : [];
     return [word, sounds, text.join('\n'), null, en ? JSON.stringify([{ en, zh }]) : null];
   });
@@ -51,4 +49,9 @@ const isVerb = (translation) => /(^|\s)v\./.test(translation);
 
 /** "n. m. / n. f. 囚犯" is one line, "n. 房子 / v. 住" are two. */
 const inLines = (translation) => translation.replace(/(?<![a-z]\.) \/ /g, '\n');
-const inBrief = (translation) => inLines(translation).split('\n')[0];
+
+/** The first line, and a verb's parted ones: "brach" is mostly half of "brach ab" or "brach auf". */
+function inBrief(translation, base) {
+  const [first, ...others] = inLines(translation).split('\n');
+  return [`${first}（${base}）`, ...others.filter((line) => line.startsWith('可分：'))].join('\n');
+}
