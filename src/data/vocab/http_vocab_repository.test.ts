@@ -51,6 +51,25 @@ test('what waits is tried again by itself, until it has arrived', async () => {
   expect(await surfaces(words)).toBe('two one');
 });
 
+test('a service that asks for fewer requests is left in peace for a while', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { words, service, queue } = open();
+  await queue('one');
+  service.disturb(
+    path,
+    replaced(() => failed(429, 42900, '请求过于频繁')),
+  );
+  const flush = vi.spyOn(words, 'flushPending');
+  const runsAfter = async (time: number) => {
+    await vi.advanceTimersByTimeAsync(time);
+    await flush.mock.results.at(-1)?.value;
+    return flush.mock.calls.length;
+  };
+  expect([await runsAfter(5000), await runsAfter(60_000), await runsAfter(60_000)]).toEqual([1, 1, 2]);
+  expect(await surfaces(words)).toBe('one');
+});
+
 test('a draft that arrived after all doesn’t come back over a later one', async () => {
   const { words, service, queue } = open();
   service.disturb(path, unanswered);

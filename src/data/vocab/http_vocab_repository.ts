@@ -18,7 +18,8 @@ import type { VocabRepository, VocabSentenceBook, VocabStats } from './vocab_rep
 import { VocabQueuedException } from './vocab_repository.ts';
 
 const pageSize = 100;
-const retryPause = 5000;
+/** A service that answers is in trouble or wants fewer requests, and every device would keep asking. */
+const retryPauses = { unreached: 5000, declined: 120_000 };
 
 /** The vocabulary at the service. What can't be sent now waits on the device, and is tried again and again. */
 export class HttpVocabRepository implements VocabRepository {
@@ -48,7 +49,7 @@ export class HttpVocabRepository implements VocabRepository {
       } catch (error) {
         if (!(error instanceof TransportError)) throw error;
         await this._queue.add(owner, draft);
-        this._retryLater();
+        this._retryLater(error);
         throw new VocabQueuedException(draft);
       }
       // Older drafts would take its place later. The word is saved, whether or not they can be dropped.
@@ -122,22 +123,20 @@ export class HttpVocabRepository implements VocabRepository {
     let count = 0;
     for (const item of await this._queue.items(owner)) {
       const arrived = await this._inTurn(item.draft, () => this._sendWaiting(owner, item));
-      if (arrived === undefined) {
-        this._retryLater();
-        break;
-      }
+      if (arrived === undefined) break;
       if (arrived) count++;
     }
     return count;
   }
 
   /** By the clock: a device doesn't tell when a weak connection gets through again. */
-  private _retryLater(): void {
+  private _retryLater(failure: unknown): void {
     if (this._disposed) return;
+    const pause = retryPauses[failure instanceof TransportError ? 'unreached' : 'declined'];
     this._retry ??= setTimeout(() => {
       this._retry = undefined;
       this.flushPending().catch((error: unknown) => debugLog(describeError(error)));
-    }, retryPause);
+    }, pause);
   }
 
   /** Tells whether the draft arrived; undefined when it must go on waiting, and those after it as well. */
@@ -149,7 +148,10 @@ export class HttpVocabRepository implements VocabRepository {
       await this._send(draft, owner);
     } catch (error) {
       if (error instanceof SessionChangedException || !isFromService(error)) throw error;
-      if (!isRefusedForGood(error)) return undefined;
+      if (!isRefusedForGood(error)) {
+        this._retryLater(error);
+        return undefined;
+      }
       arrived = false;
     }
     await this._queue.drop(owner, (item) => item.id === id);
