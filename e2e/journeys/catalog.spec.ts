@@ -55,6 +55,7 @@ inSettings('en-light', () => {
     await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
     await context.setOffline(true);
     await page.reload();
+    await expect(see('home-continue')).toContainText('100%');
     await tap('tab-shelf');
     const book = see(/^shelf-tile-/).filter({ hasText: 'Stone Soup' });
     await expect(book).toContainText(tr('读完', 'Finished'));
