@@ -13,7 +13,7 @@ const file = new Uint8Array(readFileSync('assets/dict/ecdict-lite.sqlite'));
 let dictionary: DictService;
 
 beforeAll(async () => {
-  const router = new DictRouter(new FakeDevice().files, { sha256, length, load: async () => new Uint8Array(file) });
+  const router = new DictRouter(new FakeDevice().files, { sha256, length, load: async () => file });
   dictionary = (await router.openForLanguage('en'))!;
 });
 

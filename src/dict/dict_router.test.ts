@@ -76,11 +76,11 @@ test('a new built-in dictionary takes the place of an equally long one, and of a
     expect(await meaning(new DictRouter(device.restart().files, next), 'en')).toBe('新');
   });
 
-  const broken = { ...next, load: old.load };
-  const device = new FakeDevice();
-  const router = new DictRouter(device.files, broken);
-  await expect(meaning(router, 'en')).rejects.toThrow();
-  expect(await meaning(new DictRouter(device.files, next), 'en')).toBe('新');
+  for (const load of [async () => new TextEncoder().encode('<!doctype html>'), old.load]) {
+    const { files } = new FakeDevice();
+    await expect(meaning(new DictRouter(files, { ...next, load }), 'en')).rejects.toThrow();
+    expect(await meaning(new DictRouter(files, next), 'en')).toBe('新');
+  }
 });
 
 test('a pack is checked before it replaces the installed one, which answers until then', async () => {

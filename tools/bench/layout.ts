@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { InlineConfig } from 'vite';
 import { corpus, corpusBook } from '../corpus.ts';
 import { median, medianOf, report, slowdown } from './figures.ts';
-import { measureInBrowser } from './measure_in_browser.ts';
+import { measureInBrowser, pageMetric } from './measure_in_browser.ts';
 import type { Bench } from './page.ts';
 
 /** Measures the engine's layout in a browser, beside the browser's own work in the same run. */
@@ -44,13 +44,11 @@ async function measure(page: Page): Promise<void> {
 
   const cdp = await page.context().newCDPSession(page);
   await cdp.send('Performance.enable');
-  const metric = async (name: string) =>
-    (await cdp.send('Performance.getMetrics')).metrics.find((each) => each.name === name)!.value;
   /** Milliseconds that the page's thread really worked: other programs on the machine don't count. */
   const work = async (name: keyof Bench) => {
-    const before = await metric('ThreadTime');
+    const before = await pageMetric(cdp, 'ThreadTime');
     await run(name);
-    return ((await metric('ThreadTime')) - before) * 1000;
+    return ((await pageMetric(cdp, 'ThreadTime')) - before) * 1000;
   };
 
   const pages = await run('countPages');
@@ -93,7 +91,7 @@ async function measure(page: Page): Promise<void> {
   const read = async (books: number): Promise<number> => {
     for (let i = 0; i < books; i++) await run('readABit');
     await cdp.send('HeapProfiler.collectGarbage');
-    return (await metric('JSHeapUsedSize')) + (await run('memory'));
+    return (await pageMetric(cdp, 'JSHeapUsedSize')) + (await run('memory'));
   };
   const warm = await read(5);
   report('growth of memory after 20 more books opened and closed', ((await read(20)) - warm) / 2 ** 20, 1, 'MB');

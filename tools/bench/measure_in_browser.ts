@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { resolve } from 'node:path';
-import { type Browser, chromium } from '@playwright/test';
+import { type Browser, type CDPSession, chromium } from '@playwright/test';
 import { build, type InlineConfig, preview } from 'vite';
 import { sum } from '../../src/common/sum.ts';
 import { chromiumArgs, ensureChromium } from '../chromium.mjs';
@@ -41,4 +41,9 @@ export async function pageMemory(browser: Browser): Promise<number> {
   const ids = processInfo.filter(({ type }) => type === 'renderer' || type === 'GPU').map(({ id }) => id);
   const sizes = execFileSync('ps', ['-o', 'rss=', '-p', ids.join()], { encoding: 'utf8' });
   return Math.round(sum(sizes.trim().split(/\s+/).map(Number)) / 1024);
+}
+
+/** One of the browser's figures of a page, once "Performance.enable" was sent. Times are in seconds. */
+export async function pageMetric(cdp: CDPSession, name: string): Promise<number> {
+  return (await cdp.send('Performance.getMetrics')).metrics.find((each) => each.name === name)!.value;
 }

@@ -1,5 +1,6 @@
 import type { CDPSession, Page } from '@playwright/test';
 import { Finger } from '../../e2e/testing/touch.ts';
+import { pageMetric } from './measure_in_browser.ts';
 
 export interface PanelDrag {
   /** Milliseconds of the page's thread for each frame. */
@@ -15,8 +16,7 @@ const steps = 240;
 /** A finger pulls the open panel down by its grab bar. It tells its place twice a frame, and waits for nobody. */
 export async function dragPanel(page: Page, cdp: CDPSession): Promise<PanelDrag> {
   await cdp.send('Performance.enable');
-  const busy = async () =>
-    (await cdp.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+  const busy = async () => (await pageMetric(cdp, 'TaskDuration')) * 1000;
   await page.waitForTimeout(3000);
   const sheet = page.locator('[data-tall=true] > * > *');
   const top = (await sheet.boundingBox())!.y;

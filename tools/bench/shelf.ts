@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { startApp } from '../../e2e/testing/app.ts';
 import { fillShelf } from '../../e2e/testing/shelf.ts';
 import { report } from './figures.ts';
-import { measureInBrowser, pageMemory } from './measure_in_browser.ts';
+import { measureInBrowser, pageMemory, pageMetric } from './measure_in_browser.ts';
 
 /** Measures a full shelf beside a small one. Times are the work of the page's thread: other programs don't count. */
 
@@ -49,8 +49,7 @@ function compare(name: string, small: number, large: number, bar: number): void 
 async function work(page: Page, step: () => Promise<unknown>): Promise<number> {
   const cdp = await page.context().newCDPSession(page);
   await cdp.send('Performance.enable');
-  const time = async () =>
-    (await cdp.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'ThreadTime')!.value;
+  const time = () => pageMetric(cdp, 'ThreadTime');
   const before = await time();
   await step();
   return ((await time()) - before) * 1000;

@@ -7,6 +7,7 @@ import { build, preview } from 'vite';
 import { chromiumArgs, ensureChromium } from '../chromium.mjs';
 import { report, reportLoad, slowdown } from './figures.ts';
 import { liveTenYears } from './heavy_reader.ts';
+import { pageMetric } from './measure_in_browser.ts';
 import { Times } from './times.ts';
 import type { Years } from './years_page.ts';
 
@@ -138,10 +139,7 @@ async function slowDown(page: Page): Promise<() => Promise<number>> {
   const cdp = await page.context().newCDPSession(page);
   await cdp.send('Performance.enable', { timeDomain: 'threadTicks' });
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
-  return async () => {
-    const { metrics } = await cdp.send('Performance.getMetrics');
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
-  };
+  return async () => (await pageMetric(cdp, 'TaskDuration')) * 1000;
 }
 
 async function preparePage(context: BrowserContext) {

@@ -2,7 +2,7 @@ import { logFailure } from '../../common/debug_log.ts';
 import { bookOfTable, pagesKeyStart } from '../../engine/reader/caches/table_keys.ts';
 import { WholeBookPagesCache } from '../../engine/reader/caches/whole_book_pages_cache.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';
-import type { Records } from '../../platform/storage/records.ts';
+import { type Records, removalOf } from '../../platform/storage/records.ts';
 import type { LibraryState } from './library_state.ts';
 
 const logNotTidied = logFailure('Tables of books were not tidied');
@@ -46,8 +46,4 @@ export class BookTables {
     });
     if (keys.length > 0) await this._records.setAll(removalOf(keys));
   }
-}
-
-function removalOf(keys: readonly string[]): Record<string, undefined> {
-  return Object.fromEntries(keys.map((key) => [key, undefined]));
 }

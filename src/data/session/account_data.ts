@@ -1,4 +1,5 @@
 import type { DeviceStorage } from '../../platform/storage/device_storage.ts';
+import { removalOf } from '../../platform/storage/records.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
 import { insist } from './insist.ts';
 
@@ -41,8 +42,4 @@ export class AccountData {
     };
     await remove().catch(() => void insist(remove, this._over));
   }
-}
-
-function removalOf(keys: readonly string[]): Readonly<Record<string, undefined>> {
-  return Object.fromEntries(keys.map((key) => [key, undefined]));
 }

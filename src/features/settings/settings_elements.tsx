@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { AppScope } from '../../app/app_scope.ts';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { PageScaffold } from '../../ui/pages/page_scaffold.tsx';
 import { SettingsTile } from '../../ui/pages/settings_group.tsx';
 import { useNotifier } from '../../ui/use_notifier.ts';
@@ -40,6 +40,4 @@ export function AppSettingSwitch({ name, title }: AppSettingSwitchProps) {
 }
 
 /** The choice holds all the same, until the app ends. */
-export function logNotStored(error: unknown): void {
-  debugLog(`Settings not stored: ${describeError(error)}`);
-}
+export const logNotStored = logFailure('Settings not stored');

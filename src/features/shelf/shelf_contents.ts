@@ -1,7 +1,7 @@
 import type { CoreScope } from '../../app/core_scope.ts';
 import { Endings } from '../../common/async/endings.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { ItemSelection } from '../../common/selection.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
 import type { ShelfGroupInfo } from '../../data/library_models.ts';
@@ -63,7 +63,7 @@ export class ShelfContents extends ChangeNotifier {
     const { appSettings } = this._scope;
     appSettings
       .update(appSettings.settings.copyWith({ shelfSort }))
-      .catch((error: unknown) => debugLog(`The shelf's order was not stored: ${describeError(error)}`));
+      .catch(logFailure("The shelf's order was not stored"));
   };
 
   readonly toggleAll = (): void => {

@@ -15,3 +15,8 @@ export interface Records {
   /** Stores all changes together or none of them; undefined removes the key. */
   setAll(changes: RecordChanges): Promise<void>;
 }
+
+/** The changes that remove these keys, from the records or from the preferences. */
+export function removalOf(keys: readonly string[]): Readonly<Record<string, undefined>> {
+  return Object.fromEntries(keys.map((key) => [key, undefined]));
+}

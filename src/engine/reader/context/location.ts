@@ -11,7 +11,6 @@ export interface Location {
   readonly chapterTitle: string | undefined;
   /** From 1, within the section; undefined while the text scrolls, like `pageCount`. */
   readonly page: number | undefined;
-  /** Grows while the section is being laid out. */
   /** Of the section, as far as it was laid out when the place was told. */
   readonly pageCount: number | undefined;
   /** From 1, in the book's location table, once there is one. */

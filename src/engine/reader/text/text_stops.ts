@@ -1,4 +1,5 @@
 import { type Offset, type Rect, rectCenter, rectContains } from '../../../common/geometry.ts';
+import { sum } from '../../../common/sum.ts';
 import type { BlockLayout } from '../../layout/block_layout.ts';
 import type { PageFragment } from '../../layout/page_layout.ts';
 import { ReadingText, type TextRange, trimRange } from '../../text/reading_text.ts';
@@ -41,7 +42,7 @@ function linkedPictures(fragment: PageFragment): TextStop[] {
         0,
         items.findIndex((item) => item === picture),
       );
-      const start = before.reduce((sum, item) => sum + (item.kind === 'text' ? item.text.length : 0), 0);
+      const start = sum(before.map((item) => (item.kind === 'text' ? item.text.length : 0)));
       const text = block.box.kind === 'image' ? (block.box.alt ?? '') : '';
       return { block, start, end: start, text, isLink: true, box, point: rectCenter(box) };
     });

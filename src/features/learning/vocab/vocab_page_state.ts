@@ -1,6 +1,6 @@
 import type { AppScope } from '../../../app/app_scope.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { logFailure } from '../../../common/debug_log.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
 import { ReadingLearningStore } from '../../../data/reading/reading_learning_store.ts';
 import type { VocabEntry } from '../../../data/vocab/vocab_entry.ts';
@@ -140,5 +140,5 @@ export class VocabPageState extends ChangeNotifier {
 }
 
 function doWithout(what: string): (error: unknown) => undefined {
-  return (error) => void debugLog(`The words are shown without ${what}: ${describeError(error)}`);
+  return logFailure(`The words are shown without ${what}`);
 }
