@@ -75,13 +75,14 @@ export class WebDatabase {
     name: Name,
     changes: Readonly<Record<string, Schema[Name]['value'] | undefined>>,
   ): Promise<void> {
-    await this.write(name, (store) =>
-      Promise.all(
-        Object.entries(changes).map(([key, value]) =>
-          value === undefined ? store.delete(key) : store.put(value, key),
-        ),
-      ),
-    );
+    await this.write(name, (store) => {
+      const requests = Object.entries(changes).map(([key, value]) =>
+        value === undefined ? store.delete(key) : store.put(value, key),
+      );
+      // By itself it would commit once the requests are answered, and a page that is being left doesn't get that far.
+      store.transaction.commit();
+      return Promise.all(requests);
+    });
   }
 
   /** `begin` throws at once where its transaction can't start. Not async: steps must keep their order. */
