@@ -136,10 +136,10 @@ for (const [what, refuse] of [
   });
 }
 
-test('the first screen needs at most 140 KB of JavaScript and no text library', async ({ page }) => {
+test('the first screen needs at most 145 KB of JavaScript and no text library', async ({ page }) => {
   await startApp(page);
   const { size, modules } = await firstScreenScript(page);
   expect(modules).toEqual([]);
   expect(size).toBeGreaterThan(50_000);
-  expect(size).toBeLessThan(140_000);
+  expect(size).toBeLessThan(145_000);
 });

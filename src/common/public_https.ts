@@ -1,4 +1,5 @@
 import { FormatError } from './errors.ts';
+import { parseUrl } from './parse_url.ts';
 
 /** Names for private use, and services that resolve any name below them to a private address. */
 const refusedDomains = [
@@ -18,7 +19,7 @@ export function isPublicHttps(text: string): boolean {
     labels.every((part) => label.test(part)) &&
     /^[a-z]/.test(labels.at(-1)!) &&
     !refusedDomains.some((domain) => `.${host}`.endsWith(`.${domain}`)) &&
-    URL.canParse(text)
+    parseUrl(text) !== undefined
   );
 }
 

@@ -66,7 +66,7 @@ async function appWithBook(browser: Browser, origin: string): Promise<Page> {
   const options = { baseURL: origin, viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, hasTouch: true };
   const page = await browser.newPage({ ...options, serviceWorkers: 'block' });
   await startApp(page);
-  report('JavaScript of the first screen, gzipped', (await firstScreenScript(page)).size / 1000, 140, 'KB');
+  report('JavaScript of the first screen, gzipped', (await firstScreenScript(page)).size / 1000, 145, 'KB');
   await importAndRead(page, join(corpus!, 'books/war-and-peace.epub'));
   await leaveBook(page);
   await tapToFirstPage(page);

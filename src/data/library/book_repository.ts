@@ -1,6 +1,7 @@
 import { clamp } from '../../common/clamp.ts';
 import { StateError } from '../../common/errors.ts';
 import { asObject } from '../../common/json_values.ts';
+import { parseUrl } from '../../common/parse_url.ts';
 import type { Files } from '../../platform/storage/files.ts';
 import { ApiException, ResourceAuthorizationException } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
@@ -75,7 +76,7 @@ export class HttpBookRepository {
 
   /** A path of the service as a whole address; any other address as it is. */
   readonly resolveUrl = (url: string): string =>
-    URL.canParse(url) ? url : (URL.parse(url, this._session.origin)?.href ?? url);
+    parseUrl(url) ? url : (parseUrl(url, this._session.origin)?.href ?? url);
 
   /** An address that is no longer accepted is asked for anew, once. */
   private async _requestFile(detail: BookDetail, scope: SessionScope | undefined): Promise<HttpResponse> {

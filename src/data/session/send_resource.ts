@@ -1,3 +1,4 @@
+import { parseUrl } from '../../common/parse_url.ts';
 import { ApiException, ResourceAuthorizationException, SessionChangedException } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
 import type { HttpResponse } from '../api/http_response.ts';
@@ -17,7 +18,7 @@ export async function sendResource(
   client: HttpClient,
   address: string,
 ): Promise<HttpResponse> {
-  const url = URL.canParse(address, session.origin) ? new URL(address, session.origin) : undefined;
+  const url = parseUrl(address, session.origin);
   if (!url) throw downloadFailed();
   const ownOrigin = url.origin === new URL(session.origin).origin;
   const scope = session.scope;

@@ -64,6 +64,6 @@ function servicePath(path: readonly string[], query: ServiceCallOptions['query']
   for (const [name, value] of Object.entries(query)) {
     if (value !== undefined && value !== '') parameters.set(name, String(value));
   }
-  const search = parameters.size > 0 ? `?${parameters}` : '';
-  return `/api/app/v1/${path.map(encodeURIComponent).join('/')}${search}`;
+  const search = `${parameters}`;
+  return `/api/app/v1/${path.map(encodeURIComponent).join('/')}${search && `?${search}`}`;
 }

@@ -1,5 +1,6 @@
 import { FormatError } from '../../common/errors.ts';
 import { asObject, type JsonObject } from '../../common/json_values.ts';
+import { parseUrl } from '../../common/parse_url.ts';
 
 /** The newest build, as the service describes it. */
 export class AppRelease {
@@ -69,5 +70,5 @@ function integerFrom(least: number, value: unknown): number | undefined {
 
 /** `URL` alone would make a host of the path in "https:///a". */
 function httpsAddress(text: string): URL | undefined {
-  return /^https:\/\/[^/\\]/i.test(text) && URL.canParse(text) ? new URL(text) : undefined;
+  return /^https:\/\/[^/\\]/i.test(text) ? parseUrl(text) : undefined;
 }

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react';
+import { parseUrl } from '../../common/parse_url.ts';
 import { Icon } from '../controls/icons.tsx';
 import { useSelected } from '../use_notifier.ts';
 import { useViewContext } from '../view_context.ts';
@@ -82,7 +83,7 @@ BookCover.aspectRatioFor = (coverUrl: string, resolver?: CoverResolver): number 
   coverAspectRatios.of(coverUrl, resolver);
 
 function belongsToService(address: string, resolver: CoverResolver | undefined): boolean {
-  const origin = (url: string) => URL.parse(url, location.href)?.origin;
+  const origin = (url: string) => parseUrl(url, location.href)?.origin;
   return resolver !== undefined && origin(address) === origin(resolver('/'));
 }
 

@@ -1,3 +1,5 @@
+import { parseUrl } from '../../../common/parse_url.ts';
+
 /** What the build knows of the app's registrations with the carriers' kit and with WeChat. */
 export interface NativeAuthConfig {
   readonly oneclickAppKey: string;
@@ -30,7 +32,7 @@ export function oneclickConfigured({ config, platform }: DriverOptions): boolean
 
 export function wechatConfigured({ config, platform }: DriverOptions): boolean {
   const link = config.wechatUniversalLink;
-  const isLinkBase = /^https:\/\/[^/?#@]+\/(?:[^?#]*\/)?$/.test(link) && URL.canParse(link);
+  const isLinkBase = /^https:\/\/[^/?#@]+\/(?:[^?#]*\/)?$/.test(link) && parseUrl(link) !== undefined;
   return isPhone(platform) && /^wx[0-9a-fA-F]{16}$/.test(config.wechatAppId) && isLinkBase;
 }
 
