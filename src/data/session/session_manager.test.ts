@@ -97,6 +97,26 @@ test('a request that was under way when the account changed brings nothing back'
   expect(session.scope.userId).not.toBe(old);
 });
 
+test.each([40100, 40101, 40103])(
+  'screens that load anew with every session end with the refusal %i, not with guest after guest',
+  async (code) => {
+    const { ask, guests, session, service } = connect();
+    await ask();
+    service.disturb(
+      whoPath,
+      replaced(() => failed(401, code, '')),
+      100,
+    );
+    const loads: Promise<unknown>[] = [];
+    for (let screen = 0; screen < 2; screen++) {
+      session.addListener(() => void loads.push(ask().catch((error: ApiException) => error.status)));
+    }
+    await ask().catch(() => {});
+    for (let done = 0; done < loads.length; done++) await loads[done];
+    expect([guests(), ...(await Promise.all(loads.slice(-2)))]).toEqual([3, 401, 401]);
+  },
+);
+
 test('a token refused during a sign-in is no reason for a new guest', async () => {
   const { ask, guests, session, service } = connect();
   const login = await session.beginLoginOperation(() => true);

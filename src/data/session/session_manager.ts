@@ -18,6 +18,8 @@ import { SessionVault } from './session_vault.ts';
 import type { MeProfile } from './user_profile.ts';
 import { UserProfile } from './user_profile.ts';
 
+const renewalMemory = 30_000;
+
 export type SessionStatus = 'initializing' | 'guest' | 'authed';
 
 /** A sign-in under way: whose session it started from, and the token that its requests send. */
@@ -70,6 +72,8 @@ export class SessionManager extends ChangeNotifier {
   private _login: LoginSessionOperation | undefined;
   private _loginGeneration = 0;
   private _installing = false;
+  /** When refused sessions gave way to new guests. */
+  private _renewals: readonly number[] = [];
 
   constructor(options: SessionOptions) {
     super();
@@ -319,12 +323,17 @@ export class SessionManager extends ChangeNotifier {
     scope.check(this);
     if (!reply) return response;
     const { code } = reply;
+    if (typeof code === 'number' && ![40100, 40101, 40103].includes(code)) return response;
+    if (this._login && code !== 40103) throw new ApiException(10409, '登录正在更新会话，请稍后重试');
+    // A service that refuses every guest would refuse the next one too, and with each of them all screens load anew.
+    const now = performance.now();
+    const renewals = this._renewals.filter((time) => now - time < renewalMemory);
+    if (this.status === 'guest' && renewals.length > 1) return response;
+    this._renewals = [...renewals, now];
     if (code === 40103) {
       await this.leaveDeletedAccount();
       throw new ApiException(40103, '账号已注销', { status: 401 });
     }
-    if (typeof code === 'number' && code !== 40100 && code !== 40101) return response;
-    if (this._login) throw new ApiException(10409, '登录正在更新会话，请稍后重试');
     await this.becomeNewGuest();
     throw new SessionChangedException();
   }

@@ -60,7 +60,7 @@ test.each([
   );
   const state = new MeState(scope);
   await state.reload();
-  expect([state.accountStatus, state.updatingAccount]).toEqual([status, false]);
+  await vi.waitFor(() => expect([state.accountStatus, state.updatingAccount]).toEqual([status, false]));
   expect(service.log.filter((request) => request.path.endsWith('/auth/guest'))).toHaveLength(newGuests);
 });
 

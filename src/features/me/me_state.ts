@@ -27,7 +27,6 @@ export class MeState extends ChangeNotifier {
   private _reader: SessionScope;
   private _accountStatus: AccountUpdateStatus | undefined;
   private _asking: Promise<AccountUpdateStatus> | undefined;
-  private _reloads = 0;
 
   constructor(private readonly _scope: AppScope) {
     super();
@@ -46,16 +45,17 @@ export class MeState extends ChangeNotifier {
     return this._asking !== undefined;
   }
 
-  /**
-   * A refused request makes a new guest, for whom all is loaded once more. Not again, though: a service that refuses
-   * everybody would be asked for new guests without end.
-   */
   readonly reload = async (): Promise<void> => {
-    const account = this._account;
-    this._reloads++;
-    await this._load(() => account === this._account);
-    if (account !== this._account && !this.disposed) await this._load(() => true);
-    this._reloads--;
+    const scope = this._scope;
+    const limited = (count: Promise<number>) =>
+      scope.edition === 'reader' ? count : withTimeLimit(count, onlineLimit);
+    await Promise.all([
+      this._updateAccount(),
+      this._count(this.overview, () => scope.readingStats.overview()),
+      this._count(this.translations, () => loadTranslationStats(this._learningStore)),
+      this._count(this.notes, () => limited(countNotes(scope))),
+      this._count(this.bookmarks, () => limited(countBookmarks(scope))),
+    ]);
   };
 
   override dispose(): void {
@@ -67,31 +67,19 @@ export class MeState extends ChangeNotifier {
     return this._endings.own(new LatestLoad<T>(() => this.notifyListeners()));
   }
 
-  private async _load(isFinal: () => boolean): Promise<void> {
-    const scope = this._scope;
-    const limited = (count: Promise<number>) =>
-      scope.edition === 'reader' ? count : withTimeLimit(count, onlineLimit);
-    await Promise.all([
-      this._updateAccount(isFinal),
-      this._count(this.overview, () => scope.readingStats.overview()),
-      this._count(this.translations, () => loadTranslationStats(this._learningStore)),
-      this._count(this.notes, () => limited(countNotes(scope))),
-      this._count(this.bookmarks, () => limited(countBookmarks(scope))),
-    ]);
-  }
-
   private async _count<T>(figure: LatestLoad<T>, count: () => Promise<T>): Promise<void> {
     const outcome = await figure.load(() => this._scope.library.whenRestored().then(count));
     if (outcome === 'failed') figure.set(undefined);
   }
 
   /** The session keeps the profile that comes; a request under way is joined. */
-  private async _updateAccount(isFinal: () => boolean): Promise<void> {
+  private async _updateAccount(): Promise<void> {
     const asking = (this._asking ??= fetchMe(this._scope.session).then(() => 'current', statusOfFailure));
     this.notifyListeners();
     const status = await asking;
-    if (this._asking === asking) this._asking = undefined;
-    if (isFinal()) this._accountStatus = status;
+    if (this._asking !== asking) return;
+    this._asking = undefined;
+    this._accountStatus = status;
     this.notifyListeners();
   }
 
@@ -102,11 +90,12 @@ export class MeState extends ChangeNotifier {
     this._account = session.scope;
     this._reader = session.localScope;
     this._accountStatus = undefined;
+    this._asking = undefined;
     if (isOtherReader) {
       for (const figure of [this.overview, this.translations, this.notes, this.bookmarks]) figure.set(undefined);
     }
     this.notifyListeners();
-    if (this._reloads === 0) void this.reload();
+    void this.reload();
   }
 }
 

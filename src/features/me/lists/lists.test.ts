@@ -8,6 +8,7 @@ import { bookToImport } from '../../../data/library/testing/library_in_tests.ts'
 import { readAllProgress } from '../../../data/reading/reading_stats.ts';
 import { VocabDraft } from '../../../data/vocab/vocab_draft.ts';
 import { chinese, english } from '../../../ui/testing/languages.ts';
+import { MeState } from '../me_state.ts';
 import { shownTitle } from './listed_book.ts';
 import { loadNotesByBook } from './notes_by_book.ts';
 import { openOwnBook, visitBook } from './open_own_book.ts';
@@ -102,16 +103,20 @@ test.each([
   expect(state.selection.active).toBe(outlives);
 });
 
-test('a service that refuses the list is not asked for new guests without end', async () => {
+test('a service that refuses the list and the Me tab below it is not asked for new guests without end', async () => {
   const { scope, service } = await startServices('catalog');
-  service.disturb(
-    '/api/app/v1/progress/list',
-    replaced(() => failed(401, 40101, '')),
-    50,
-  );
-  new ReadingListState(scope, 'reading');
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(service.log.filter(({ path }) => path.endsWith('/progress/list')).length).toBeLessThan(5);
+  for (const path of ['progress/list', 'notes']) {
+    service.disturb(
+      `/api/app/v1/${path}`,
+      replaced(() => failed(401, 40101, '')),
+      50,
+    );
+  }
+  const me = new MeState(scope);
+  const state = new ReadingListState(scope, 'reading');
+  await me.reload();
+  await vi.waitFor(() => expect([state.data.value, me.accountStatus]).toEqual([[], 'current']));
+  expect(service.log.filter(({ path }) => path.endsWith('/auth/guest')).length).toBeLessThan(4);
 });
 
 test('notes are counted book by book, the most first, with titles from library or catalogue', async () => {

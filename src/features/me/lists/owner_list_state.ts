@@ -13,7 +13,6 @@ export class OwnerListState<T> extends ChangeNotifier {
   protected _owner: SessionScope;
   protected _searching = false;
   private _query = '';
-  private _reloads = 0;
 
   constructor(
     protected readonly _scope: AppScope,
@@ -26,7 +25,7 @@ export class OwnerListState<T> extends ChangeNotifier {
       if (this._owner.isCurrent(session)) return;
       this._owner = session.localScope;
       this._leaveOwner();
-      if (this._reloads === 0) void this.reload();
+      void this.reload();
     });
     void this.reload();
   }
@@ -54,13 +53,8 @@ export class OwnerListState<T> extends ChangeNotifier {
     return books.filter((book) => shownTitle(context, book).toLowerCase().includes(query));
   }
 
-  /** A refused request may itself bring another owner. That one's list is loaded too, but no third one's. */
   readonly reload = async (): Promise<void> => {
-    const owner = this._owner;
-    this._reloads++;
-    await this._load();
-    if (owner !== this._owner && !this.disposed) await this._load();
-    this._reloads--;
+    await this.data.load(() => this._scope.library.whenRestored().then(() => this._fetch(this._scope)));
   };
 
   override dispose(): void {
@@ -70,9 +64,5 @@ export class OwnerListState<T> extends ChangeNotifier {
 
   protected _leaveOwner(): void {
     this.data.set(undefined);
-  }
-
-  private _load(): Promise<unknown> {
-    return this.data.load(() => this._scope.library.whenRestored().then(() => this._fetch(this._scope)));
   }
 }
