@@ -54,6 +54,18 @@ test('the newest words come first, over many pages and a restart; a new one stor
   expect([...device.stored.records.keys()]).toEqual([`vuna.reader.vocab.v1.${session.localScope.userId}.head`]);
 });
 
+test('a word that still waits its turn when the account ends is not stored', async () => {
+  const { words, session, device } = open();
+  const write = device.records.setAll.bind(device.records);
+  vi.spyOn(device.records, 'setAll').mockImplementationOnce((changes) => {
+    session.dispose();
+    return write(changes);
+  });
+  const saved = await Promise.allSettled([words.add(word('begun')), words.add(word('waiting'))]);
+  expect(saved).toMatchObject([{ reason: { code: 40101 } }, { reason: { code: 40101 } }]);
+  expect(surfaces(await open(device.restart()).words.list(10))).toBe('begun');
+});
+
 test('excerpts are told from words, and counted for each book', async () => {
   const { words } = open();
   await words.add(word('word'));

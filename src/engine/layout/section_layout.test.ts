@@ -91,7 +91,8 @@ test('a paragraph runs over the page and goes on at a line', () => {
 
 test('a heading goes with what follows it; margins vanish at the top of a page and are shared elsewhere', () => {
   const title = '<h2 style="font-size:16px;margin:30px 0">Title</h2>';
-  expect(print(`${lines(6)}${title}<p>Text</p><p>More</p>`)).toMatchInlineSnapshot(`
+  expect(print(`${lines(6)}${title}<div style="margin-bottom:20px">Text</div><div style="margin-top:10px">More</div>`))
+    .toMatchInlineSnapshot(`
     "text p 10 10 200 20
       10 10 46.2 20 Line 1
     text p 10 30 200 20
@@ -107,22 +108,25 @@ test('a heading goes with what follows it; margins vanish at the top of a page a
     --
     text h2 10 10 200 20
       10 10 34.9 20 Title
-    text p 10 60 200 20
+    text div 10 60 200 20
       10 60 32.6 20 Text
-    text p 10 80 200 20
-      10 80 39.6 20 More"
+    text div 10 100 200 20
+      10 100 39.6 20 More"
   `);
 });
 
 test('page breaks never make an empty page', () => {
   const next = '<div style="page-break-before:always"></div>';
   const last = '<p style="page-break-after:always">Two</p>';
-  expect(print(`${next}${next}<p>One</p>${next}${next}${last}${next}`)).toMatchInlineSnapshot(`
+  expect(print(`${next}${next}<p>One</p>${next}${next}${last}<p>Three</p>${next}`)).toMatchInlineSnapshot(`
     "text p 10 10 200 20
       10 10 30.6 20 One
     --
     text p 10 10 200 20
-      10 10 32.3 20 Two"
+      10 10 32.3 20 Two
+    --
+    text p 10 10 200 20
+      10 10 44.6 20 Three"
   `);
 });
 

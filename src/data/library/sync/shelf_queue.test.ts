@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createService } from '../../../../service/create_service.ts';
 import type { LocalService } from '../../../../service/local_service.ts';
-import { Held, lost, unanswered } from '../../../../service/trouble.ts';
+import { Held, lost, type Trouble, unanswered } from '../../../../service/trouble.ts';
 import { FakeDevice } from '../../../platform/testing/fake_device.ts';
 import { atEveryStep } from '../../../platform/testing/faults.ts';
 import { bookToImport, copyOf, openServiceLibrary } from '../testing/library_in_tests.ts';
@@ -110,6 +110,32 @@ test('a key never goes out with other changes, though a refused batch loses its 
   next.dispose();
 });
 
+test('changes whose reply was lost come again under their key, also after a restart', async () => {
+  const service = createService();
+  const device = new FakeDevice();
+  const library = await openServiceLibrary(service, device);
+  await library.sync();
+  const keys: (string | null)[] = [];
+  const noteKey: Trouble = (answer, request) => {
+    keys.push(request.headers.get('Idempotency-Key'));
+    return unanswered(answer, request);
+  };
+  let asItWasSent = device;
+  service.disturb(opsPath, (answer, request) => {
+    asItWasSent = copyOf(device);
+    return noteKey(answer, request);
+  });
+  service.disturb(opsPath, noteKey, 2);
+  await library.addToShelf('101');
+  await library.sync();
+  library.dispose();
+  const next = await openServiceLibrary(service, asItWasSent);
+  await next.sync();
+  next.dispose();
+  expect(keys).toEqual([keys[0], keys[0], keys[0]]);
+  expect(keys[0]).toMatch(/./);
+});
+
 test('a change made while the shelf is fetched goes out in the same run', async () => {
   const service = createService();
   const library = await openServiceLibrary(service);
@@ -166,6 +192,8 @@ test('positions go out once reading has been quiet for 5 s, and again when they 
   expect(sent()).toBe(1);
   await vi.advanceTimersByTimeAsync(4800);
   service.disturb('/api/app/v1/progress', unanswered);
+  // The unknown book is refused; the known one's position is on its way while the next page shows.
+  service.disturb('/api/app/v1/progress', (answer) => answer());
   service.disturb('/api/app/v1/progress', held.trouble);
   await vi.advanceTimersByTimeAsync(5200);
   await vi.advanceTimersByTimeAsync(5200);
