@@ -125,7 +125,7 @@ for (const [what, refuse] of [
         throw new DOMException('Denied', 'SecurityError');
       }),
   ],
-  ['files', () => Reflect.deleteProperty(FileSystemFileHandle.prototype, 'createWritable')],
+  ['files', () => (navigator.storage.getDirectory = () => Promise.reject(new DOMException('Denied', 'SecurityError')))],
 ] as const) {
   test(`where the browser refuses to store ${what}, the app works and says so`, async ({ page }) => {
     await page.addInitScript(refuse);

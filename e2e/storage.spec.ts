@@ -7,8 +7,23 @@ async function open(page: Page): Promise<void> {
   await page.waitForFunction(() => 'storageTools' in window);
 }
 
-for (const [index, { name, expected }] of storageCases.entries()) {
+/** What keeps some browsers from writing files, which then lie in the database. */
+const noFiles = {
+  'files can not be written': () => void Reflect.deleteProperty(FileSystemFileHandle.prototype, 'createWritable'),
+  'files can not be moved': () =>
+    void (FileSystemFileHandle.prototype.move = () => Promise.reject(new DOMException('Denied', 'NotAllowedError'))),
+};
+
+const everyCase = storageCases.flatMap(({ name, expected }, index) => [
+  { index, name, expected, limit: () => {} },
+  ...(name.includes('file')
+    ? [{ index, name: `${name}, in the database`, expected, limit: noFiles['files can not be written'] }]
+    : []),
+]);
+
+for (const { index, name, expected, limit } of everyCase) {
   test(`browser storage: ${name}`, async ({ page }) => {
+    await page.addInitScript(limit);
     await open(page);
     const seen = await page.evaluate(async (at) => {
       const { openDeviceStorage, storageCases: cases, storageRefused } = window.storageTools;
@@ -19,6 +34,63 @@ for (const [index, { name, expected }] of storageCases.entries()) {
     expect(seen).toEqual(expected);
   });
 }
+
+for (const [what, limit] of Object.entries(noFiles)) {
+  test(`where ${what}, they outlive lost connections, a full device and the browser's update`, async ({ page }) => {
+    await watchDatabase(page);
+    const limiting = await page.addInitScript(limit);
+    await open(page);
+    const seen = await page.evaluate(async () => {
+      const { openDeviceStorage, storageRefused } = window.storageTools;
+      const { files } = await openDeviceStorage();
+      await files.write('documents', 'books/a', 'old');
+      window.closeDatabase();
+      await files.write('documents', 'books/b', 'kept');
+      const { put } = IDBObjectStore.prototype;
+      IDBObjectStore.prototype.put = () => {
+        throw new DOMException('The device is full.', 'QuotaExceededError');
+      };
+      const refusal = await files.write('documents', 'books/a', 'new').catch((error: Error) => error.name);
+      const told = storageRefused.value;
+      IDBObjectStore.prototype.put = put;
+      const inSystem = [];
+      for await (const name of (await navigator.storage.getDirectory()).keys()) inSystem.push(name);
+      return { refusal, told, inSystem };
+    });
+    expect(seen).toEqual({ refusal: 'QuotaExceededError', told: true, inSystem: [] });
+
+    await limiting.dispose();
+    await page.reload();
+    await open(page);
+    const found = await page.evaluate(async () => {
+      const { files } = await window.storageTools.openDeviceStorage();
+      return [await files.readText('documents', 'books/a'), await files.readText('documents', 'books/b')];
+    });
+    expect(found).toEqual(['old', 'kept']);
+  });
+}
+
+test('all that the version before has stored is there', async ({ page }) => {
+  await open(page);
+  const seen = await page.evaluate(async () => {
+    const opening = indexedDB.open('vuna', 2);
+    opening.onupgradeneeded = () => {
+      for (const name of ['preferences', 'records', 'secrets', 'keys']) opening.result.createObjectStore(name);
+      opening.transaction!.objectStore('preferences').put('de', 'language');
+      opening.transaction!.objectStore('records').put('noted', 'note');
+    };
+    await new Promise((resolve) => (opening.onsuccess = resolve));
+    opening.result.close();
+    const documents = await (await navigator.storage.getDirectory()).getDirectoryHandle('documents', { create: true });
+    const books = await documents.getDirectoryHandle('books', { create: true });
+    const file = await (await books.getFileHandle('a.epub', { create: true })).createWritable();
+    await file.write('a book');
+    await file.close();
+    const { preferences, records, files } = await window.storageTools.openDeviceStorage();
+    return [preferences.get('language'), await records.get('note'), await files.readText('documents', 'books/a.epub')];
+  });
+  expect(seen).toEqual(['de', 'noted', 'a book']);
+});
 
 test('a window that loses the data stores its last changes before, and nothing after', async ({ page, context }) => {
   const second = await context.newPage();

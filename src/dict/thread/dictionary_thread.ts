@@ -73,7 +73,7 @@ export class DictionaryThread {
 
   private async _tryOpen(path: string): Promise<Opening> {
     let opening = await this._ask('open', path);
-    // Where the browser refuses to store, the file lives in this page only.
+    // Where the browser lets no page write its file system, only the page can read the file.
     if (opening === 'absent') opening = await this._ask('open', path, await this._files.blob('support', path));
     if (opening === 'open') this._open.add(path);
     return opening;

@@ -1,5 +1,6 @@
 import { ValueNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import { DatabaseFiles } from './database_files.ts';
 import type { Files } from './files.ts';
 import { MemoryFiles } from './memory_files.ts';
 import { MemoryRecords } from './memory_records.ts';
@@ -32,12 +33,12 @@ export const storageRefused = new ValueNotifier(false);
 export async function openDeviceStorage(beforeChange = () => {}, onBlocked = () => {}): Promise<DeviceStorage> {
   try {
     const mayChange = () => passes(beforeChange);
-    const [database, files] = await Promise.all([WebDatabase.open(mayChange, onBlocked), WebFiles.open(beforeChange)]);
-    const [preferences, secureStorage] = await Promise.all([
+    const [database, system] = await Promise.all([WebDatabase.open(mayChange, onBlocked), WebFiles.open(beforeChange)]);
+    const [preferences, secureStorage, files] = await Promise.all([
       openWebPreferences(database, beforeChange),
       openWebSecureStorage(database, beforeChange),
-      // In a second window they are the other's work. What can't be removed now is removed at a later start.
-      mayChange() && files.clearLeftovers().catch(() => {}),
+      // A second window works with none, and leftovers are the other's work.
+      mayChange() ? openFiles(system, new DatabaseFiles(database, beforeChange)) : system,
     ]);
     database.refused.addListener(() => (storageRefused.value = database.refused.value));
     storageRefused.value = database.refused.value;
@@ -47,6 +48,15 @@ export async function openDeviceStorage(beforeChange = () => {}, onBlocked = () 
     storageRefused.value = true;
     return memoryStorage();
   }
+}
+
+/** Files stay where the first of them went: an update of the browser must not lose them. */
+async function openFiles(system: WebFiles, database: DatabaseFiles): Promise<Files> {
+  const inSystem = (await system.inUse()) || (!(await database.inUse()) && (await system.canWrite()));
+  const files = inSystem ? system : database;
+  // What can't be removed now is removed at a later start.
+  await files.clearLeftovers().catch(() => {});
+  return files;
 }
 
 function passes(check: () => void): boolean {

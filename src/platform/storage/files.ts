@@ -15,7 +15,7 @@ export interface Files {
   /** The file's content without loading it into memory; valid until the file is replaced. */
   blob(root: FileRoot, path: string): Promise<Blob>;
   /** What a worker needs to read the file: its full name where `storedFile` finds it, else its content. */
-  forWorker(root: FileRoot, path: string): Promise<string | Blob>;
+  forWorker(root: FileRoot, path: string): Promise<string | Blob | Uint8Array<ArrayBuffer>>;
   /** Writes beside the target and replaces it in one step; a failure leaves the old file. Folders are made. */
   write(root: FileRoot, path: string, data: FileData): Promise<void>;
   /** Moves a file onto another path of the same root, replacing what is there. */
@@ -32,4 +32,19 @@ export function fileKey(root: FileRoot, path: string): string {
     throw new TypeError(`"${path}" is no path of a file.`);
   }
   return `${root}/${path}`;
+}
+
+/** The whole content in a buffer of its own. */
+export async function copyOf(data: FileData): Promise<ArrayBuffer> {
+  const parts: Blob[] = [];
+  // Each chunk leaves the page's memory as it comes.
+  for await (const part of partsOf(data)) parts.push(part);
+  return new Blob(parts).arrayBuffer();
+}
+
+/** As blobs, which hold just the part that a chunk shows of its buffer; WebKit would write the whole buffer. */
+export async function* partsOf(data: FileData): AsyncIterable<Blob> {
+  if (data instanceof Blob) yield data;
+  else if (typeof data === 'string' || data instanceof Uint8Array) yield new Blob([data as BlobPart]);
+  else for await (const chunk of data) yield new Blob([chunk as BlobPart]);
 }

@@ -1,6 +1,6 @@
 import { KeyedQueue } from '../../common/async/keyed_queue.ts';
 import type { FileData, FileRoot, Files } from './files.ts';
-import { fileKey } from './files.ts';
+import { copyOf, fileKey } from './files.ts';
 
 /** Files that live as long as the page: where the browser refuses to store any, and in tests. */
 export class MemoryFiles implements Files {
@@ -39,7 +39,7 @@ export class MemoryFiles implements Files {
   write(root: FileRoot, path: string, data: FileData): Promise<void> {
     const key = fileKey(root, path);
     return this._changes.run([key], async () => {
-      const content = await bytes(data);
+      const content = new Uint8Array(await copyOf(data));
       this._beforeChange(`write ${key}`);
       this._contents.set(key, content);
     });
@@ -77,12 +77,4 @@ export class MemoryFiles implements Files {
     if (!content) throw new DOMException(`There is no file ${key}.`, 'NotFoundError');
     return content;
   }
-}
-
-async function bytes(data: FileData): Promise<Uint8Array<ArrayBuffer>> {
-  const parts: BlobPart[] = [];
-  if (typeof data === 'string' || data instanceof Blob) parts.push(data);
-  else if (data instanceof Uint8Array) parts.push(data.slice());
-  else for await (const chunk of data) parts.push(chunk.slice());
-  return new Uint8Array(await new Blob(parts).arrayBuffer());
 }

@@ -12,9 +12,10 @@ interface Schema extends DBSchema {
   records: { key: string; value: string };
   secrets: { key: string; value: { iv: Uint8Array<ArrayBuffer>; data: ArrayBuffer } };
   keys: { key: string; value: CryptoKey };
+  files: { key: [name: string, length: number]; value: ArrayBuffer };
 }
 
-const stores = ['preferences', 'records', 'secrets', 'keys'] as const;
+const stores = ['preferences', 'records', 'secrets', 'keys', 'files'] as const;
 
 type StoreName = (typeof stores)[number];
 type Connection = IDBPDatabase<Schema>;
@@ -71,7 +72,7 @@ export class WebDatabase {
   }
 
   /** Stores all changes, or none of them; undefined removes the key. */
-  async storeTogether<Name extends StoreName>(
+  async storeTogether<Name extends Exclude<StoreName, 'files'>>(
     name: Name,
     changes: Readonly<Record<string, Schema[Name]['value'] | undefined>>,
   ): Promise<void> {
@@ -107,7 +108,7 @@ export class WebDatabase {
 
   /** A window that may change nothing gets the stores as they are: new ones would be taken from the window that has them. */
   private async _open(): Promise<Connection> {
-    const opening = openDB<Schema>('vuna', this._mayChange() ? 2 : undefined, {
+    const opening = openDB<Schema>('vuna', this._mayChange() ? 3 : undefined, {
       upgrade(database) {
         for (const name of stores) if (!database.objectStoreNames.contains(name)) database.createObjectStore(name);
       },

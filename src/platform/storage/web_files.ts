@@ -1,6 +1,7 @@
 import { KeyedQueue } from '../../common/async/keyed_queue.ts';
+import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { FileData, FileRoot, Files } from './files.ts';
-import { fileKey } from './files.ts';
+import { fileKey, partsOf } from './files.ts';
 
 declare global {
   interface FileSystemFileHandle {
@@ -26,10 +27,26 @@ export class WebFiles implements Files {
   ) {}
 
   static async open(beforeChange: () => void): Promise<WebFiles> {
-    // Some browsers let a page read such files, but not write them.
-    const { prototype } = FileSystemFileHandle;
-    if (!('createWritable' in prototype && 'move' in prototype)) throw new Error('Files can not be written here.');
     return new WebFiles(await navigator.storage.getDirectory(), beforeChange);
+  }
+
+  /** Whether any of the reader's files is here. Refused writes have left empty folders. */
+  async inUse(): Promise<boolean> {
+    const documents = await this._folder(['documents' satisfies FileRoot]);
+    return documents !== undefined && holdsFile(documents);
+  }
+
+  /** Some browsers let a page read such files but not write them, others not move them into their place. */
+  async canWrite(): Promise<boolean> {
+    try {
+      await this.write('temporary', 'trial', 'trial');
+      return true;
+    } catch (error) {
+      debugLog(`The file system can't be written: ${describeError(error)}`);
+      return false;
+    } finally {
+      await this.clearLeftovers().catch(() => {});
+    }
   }
 
   /** Removes what an ended run left: unfinished writes and temporary files. */
@@ -133,16 +150,19 @@ export class WebFiles implements Files {
 async function fill(file: FileSystemFileHandle, data: FileData): Promise<void> {
   const stream = await file.createWritable();
   try {
-    if (typeof data === 'string' || data instanceof Blob || data instanceof Uint8Array) {
-      await stream.write(data as FileSystemWriteChunkType);
-    } else {
-      for await (const chunk of data) await stream.write(chunk as FileSystemWriteChunkType);
-    }
+    for await (const part of partsOf(data)) await stream.write(part);
     await stream.close();
   } catch (error) {
     await stream.abort().catch(() => {});
     throw error;
   }
+}
+
+async function holdsFile(folder: FileSystemDirectoryHandle): Promise<boolean> {
+  for await (const entry of folder.values()) {
+    if (entry.kind === 'file' || (await holdsFile(entry))) return true;
+  }
+  return false;
 }
 
 function split(key: string): [folders: string[], name: string] {

@@ -113,7 +113,7 @@ export const storageCases: readonly StorageCase[] = [
   {
     name: 'files are written, listed, moved and removed with their folders',
     async run({ files }, restart) {
-      await files.write('documents', 'books/a.epub', new Uint8Array([1, 2, 3]));
+      await files.write('documents', 'books/a.epub', new Uint8Array([0, 1, 2, 3, 4]).subarray(1, 4));
       await files.write('documents', 'books/b.epub', new Blob(['bb']));
       await files.write('documents', 'books/covers/a', chunks('c', 'ö'));
       await files.rename('documents', 'books/a.epub', 'books/b.epub');
