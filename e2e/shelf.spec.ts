@@ -93,6 +93,25 @@ test('a long shelf shows its first books at once and the others on the way; it c
   await expect(page.locator('[data-route="/find-books"]')).toBeVisible();
 });
 
+test('a book whose tile can’t be drawn leaves the shelf as it is, and can be removed', async ({ page }) => {
+  // Stands for whatever a cover may throw one day.
+  await page.addInitScript(() => {
+    const { codePointAt } = String.prototype;
+    String.prototype.codePointAt = function (this: string, at) {
+      if (this.toString() === '1') throw new Error('This cover fails.');
+      return codePointAt.call(this, at);
+    };
+  });
+  await startApp(page);
+  await fillShelf(page, 2);
+  await expect(tiles(page)).toHaveText([/^Book 1/, /Book 2/]);
+  await longPress(book(page, 1));
+  await expect(book(page, 1)).toHaveAttribute('aria-pressed', 'true');
+  await page.getByTestId('shelf-action-remove').tap();
+  await page.getByTestId('shelf-delete-confirm').tap();
+  await expect(tiles(page)).toHaveText([/Book 2/]);
+});
+
 test('the same book from the picker and from another app stays one, with its place; a copy only when asked for', async ({
   page,
 }) => {

@@ -15,8 +15,14 @@ export function StartFailed() {
   );
 }
 
-/** Shows a way out when a screen can't be drawn, where React would leave the page empty. */
-export class DrawingFailures extends Component<{ readonly children: ReactNode }, { readonly failed: boolean }> {
+interface DrawingFailuresProps {
+  readonly children: ReactNode;
+  /** Absent: the way out of a whole screen. */
+  readonly instead?: ReactNode;
+}
+
+/** Shows something else when its content can't be drawn, where React would leave the page empty. */
+export class DrawingFailures extends Component<DrawingFailuresProps, { readonly failed: boolean }> {
   override readonly state = { failed: false };
 
   static getDerivedStateFromError() {
@@ -24,10 +30,11 @@ export class DrawingFailures extends Component<{ readonly children: ReactNode },
   }
 
   override componentDidCatch(error: unknown) {
-    debugLog(`A screen could not be drawn: ${describeError(error)}`);
+    debugLog(`It could not be drawn: ${describeError(error)}`);
   }
 
   override render() {
-    return this.state.failed ? <StartFailed /> : this.props.children;
+    const { children, instead = <StartFailed /> } = this.props;
+    return this.state.failed ? instead : children;
   }
 }

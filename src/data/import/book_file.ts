@@ -4,6 +4,10 @@ export interface BookFile {
   readonly fileName: string;
 }
 
+/** In characters. A file may call itself anything. */
+export const longestTitle = 200;
+export const longestAuthor = 120;
+
 /** A name without its folders, whichever way they are written. */
 export function baseName(name: string): string {
   return name.replaceAll('\\', '/').split('/').at(-1)!;

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { pngOfSize } from '../../common/testing/png_of_size.ts';
 import { readEpubCover, readEpubMetadata } from './epub_facts.ts';
 import { archiveOf, epubWith } from './testing/test_archives.ts';
 
-const png = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10, 1]);
-const jpg = new Uint8Array([255, 216, 255, 1]);
+const png = pngOfSize(3, 2);
+const jpg = new Uint8Array([255, 216, 255, 192, 0, 17, 8, 0, 2, 0, 3]);
 const gif = new Uint8Array([71, 73, 70, 56, 57, 97]);
 
 const named = '<item id="Cover" href="b.jpg" media-type="image/jpeg"/>';
@@ -20,6 +21,7 @@ test.each([
   ['its page', '<item id="c" properties="cover-image" href="Text/cover.xhtml"/>', 'jpg'],
   ['nothing', '<item href="b.jpg" media-type="image/jpeg"/>', undefined],
   ['a picture of another kind', '<item href="c.gif" properties="cover-image"/>', undefined],
+  ['a picture that would fill the memory', '<item href="d.png" properties="cover-image"/>', undefined],
 ])('finds a cover by %s', (_, items, ext) => {
   const book = epubWith({
     'OEBPS/book.opf': `<package>${items}</package>`,
@@ -27,6 +29,7 @@ test.each([
     'OEBPS/x/Cover a.png': png,
     'OEBPS/b.jpg': jpg,
     'OEBPS/c.gif': gif,
+    'OEBPS/d.png': pngOfSize(6000, 6000),
     'OEBPS/Text/cover.xhtml': '<body><img alt="" src="../b.jpg?x=1"/></body>',
   });
   expect(readEpubCover(book)?.ext).toBe(ext);

@@ -1,6 +1,7 @@
 import { detectBookLanguage, normalizeBookLanguage } from '../../common/book_language.ts';
 import { BookArchive } from '../../engine/book/book_archive.ts';
 import { readPackage } from '../../engine/book/package_document.ts';
+import { isDecodable, readImageSize } from '../../common/image_size.ts';
 import { ArchiveFiles } from './archive_files.ts';
 
 /** What a book's package says of it; a value that is missing or blank is absent. */
@@ -89,6 +90,8 @@ function resolve(base: string, reference: string): string {
 }
 
 function recognisePicture(bytes: Uint8Array<ArrayBuffer>): BookCoverFile | undefined {
+  const size = readImageSize(bytes);
+  if (!size || !isDecodable(size)) return undefined;
   const has = (at: number, ...signature: number[]) => signature.every((byte, i) => bytes[at + i] === byte);
   const cover = (ext: BookCoverFile['ext'], type: string) => ({ bytes: new Blob([bytes], { type }), ext });
   if (bytes.length > 7 && has(0, 137, 80, 78, 71)) return cover('png', 'image/png');

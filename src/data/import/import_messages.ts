@@ -49,6 +49,9 @@ const englishTexts = new Map(
     ],
     'The TXT file contains binary data.': ['TXT 文件含有二进制内容'],
     'The TXT file has no text.': ['TXT 内容为空'],
+    'The encoding of the TXT file is unsupported. Save it as UTF-8 or GBK.': [
+      'TXT 编码暂不支持（目前支持 UTF-8 / GBK）',
+    ],
     'The file has changed. Choose it again.': ['导入文件已变更，请重新选择'],
     'Choose an EPUB, TXT, or a ZIP containing one book.': [...hostRefusals],
     'The ZIP contains no EPUB or TXT file.': ['压缩包内没有 EPUB 或 TXT'],

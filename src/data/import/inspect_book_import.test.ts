@@ -30,6 +30,13 @@ test('tells what a book is, from its package or from its name', async () => {
   expect(sha256).toBe('ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad');
 });
 
+test('a book that calls itself a whole novel gets the beginning of it, in whole characters', async () => {
+  const long = (letter: string) => letter.repeat(20_000);
+  const boastful = packageDocument.replace('Jane Austen', long('a ')).replace(' Sense &amp; Sensibility ', long('𝕒'));
+  const { title, author } = await inspect('a.epub', epubWith({ 'OEBPS/book.opf': boastful }));
+  expect([title, author]).toEqual(['𝕒'.repeat(200), 'a '.repeat(60)]);
+});
+
 test('a text saved as "Unicode" is no binary file, but a binary file stays one behind its mark', async () => {
   const wide = (text: string) => new Uint8Array(Buffer.from(`\ufeff${text}`, 'utf16le'));
   expect(await inspect('西游记.txt', wide('第一回\r\n灵根育孕源流出'))).toMatchObject({ lang: 'zh' });
@@ -70,7 +77,7 @@ test.each<[string, string, Uint8Array<ArrayBuffer> | string, string, string]>([
     'a.txt',
     new Uint8Array([0x81, 0x20, 0x41]),
     'TXT 编码暂不支持（目前支持 UTF-8 / GBK）',
-    'Could not save the book. Try again.',
+    'The encoding of the TXT file is unsupported. Save it as UTF-8 or GBK.',
   ],
   ['no archive', 'a.epub', 'PK and nothing more', 'EPUB 文件损坏或格式不支持', damaged],
   ['an archive cut in half', 'a.epub', epubWith().slice(0, 400), 'EPUB 文件损坏或格式不支持', damaged],

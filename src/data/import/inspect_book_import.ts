@@ -6,7 +6,7 @@ import { readPackage } from '../../engine/book/package_document.ts';
 import { findSection } from '../../engine/book/section_source.ts';
 import { archiveLimits } from '../../engine/book/zip_archive.ts';
 import { ArchiveFiles } from './archive_files.ts';
-import { type BookFile, extensionOf, nameWithoutExtension } from './book_file.ts';
+import { type BookFile, extensionOf, longestAuthor, longestTitle, nameWithoutExtension } from './book_file.ts';
 import { checkEpubEntries, refuseUnsound } from './check_epub_entries.ts';
 import { decodeByMark, decodeTxtBytes } from './decode_txt_bytes.ts';
 import { checkEpubFontObfuscationOnly } from './encryption_policy.ts';
@@ -34,14 +34,18 @@ export async function inspectBookImport({ bytes: file, fileName }: BookFile): Pr
   const bytes = await readBytes(file);
   const { title, author, lang, cover } = inspect(bytes);
   return {
-    title: title ?? nameWithoutExtension(fileName),
-    author: author ?? unknownAuthor,
+    title: beginningOf(title ?? nameWithoutExtension(fileName), longestTitle),
+    author: beginningOf(author ?? unknownAuthor, longestAuthor),
     lang,
     sha256: await sha256Hex(bytes),
     fileName,
     size: bytes.length,
     cover,
   };
+}
+
+function beginningOf(text: string, longest: number): string {
+  return [...text].slice(0, longest).join('');
 }
 
 interface Facts {

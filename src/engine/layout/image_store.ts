@@ -1,13 +1,13 @@
 import type { Size } from '../../common/geometry.ts';
+import { isDecodable, maxSourcePixels, maxSourceSide, readImageSize } from '../../common/image_size.ts';
 import { decodeImage, type RasterImage } from '../../skia/raster_image.ts';
-import { readImageSize } from './image_size.ts';
 import { isSvg, readSvgSize } from './svg_size.ts';
 
 /** Books come from anywhere: no picture in one may take more than this. */
 export const imageResourceLimits = {
   maxFileBytes: 16 * 2 ** 20,
-  maxSourceSide: 16384,
-  maxSourcePixels: 2 ** 25,
+  maxSourceSide,
+  maxSourcePixels,
   maxDecodedSide: 4096,
   maxDecodedPixels: 2 ** 22,
   /** All decoded images together, at four bytes a pixel. */
@@ -142,7 +142,7 @@ export class ImageStore {
   }
 
   private _noteSize(path: string, size: Size | undefined): Size | undefined {
-    const usable = size && isUsable(size) ? size : undefined;
+    const usable = size && isDecodable(size) ? size : undefined;
     this._sizes.set(path, usable ?? 'unusable');
     return usable;
   }
@@ -230,16 +230,6 @@ export class ImageStore {
       this._reservedBytes -= needed;
     }
   }
-}
-
-function isUsable({ width, height }: Size): boolean {
-  return (
-    width >= 1 &&
-    height >= 1 &&
-    width <= limits.maxSourceSide &&
-    height <= limits.maxSourceSide &&
-    width * height <= limits.maxSourcePixels
-  );
 }
 
 function bytesIn({ width, height }: Size): number {

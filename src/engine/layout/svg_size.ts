@@ -1,6 +1,6 @@
 import { SaxesParser, type SaxesTagPlain } from 'saxes';
 import type { Size } from '../../common/geometry.ts';
-import { startsWith } from './image_size.ts';
+import { startsWith } from '../../common/image_size.ts';
 
 /** Whether a file is an SVG drawing, by its name or its first tags. */
 export function isSvg(path: string, bytes: Uint8Array): boolean {

@@ -1,8 +1,8 @@
 import { type Color, withAlpha } from '../../common/color.ts';
 import { type Size, rect } from '../../common/geometry.ts';
+import { readImageSize } from '../../common/image_size.ts';
 import type { Canvas } from '../../skia/canvas.ts';
 import { decodeImage, type RasterImage } from '../../skia/raster_image.ts';
-import { readImageSize } from '../layout/image_size.ts';
 import { type ReaderBackground, type ReaderThemeColor, readerThemeColors } from '../settings/reader_options.ts';
 
 const folder = 'assets/reader/backgrounds/';

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import type { LanguageContext } from '../../common/app_language.ts';
 import { bookLanguageName } from '../../common/book_language.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import { longestAuthor, longestTitle } from '../../data/import/book_file.ts';
 import type { BookCoverFile } from '../../data/import/epub_facts.ts';
 import { importedBookAuthorForDisplay, unknownAuthor } from '../../data/import/import_messages.ts';
 import type { BookImportPreview } from '../../data/import/inspect_book_import.ts';
@@ -13,9 +14,6 @@ import { AccountInput } from '../../ui/forms/account_form.tsx';
 import { DialogFrame, showVunaDialog } from '../../ui/layers/vuna_dialog.tsx';
 import { useViewContext, type ViewContext } from '../../ui/view_context.ts';
 import styles from './import_confirmation.module.css';
-
-const longestTitle = 200;
-const longestAuthor = 120;
 
 export type BookDetails = Pick<BookImportPreview, 'title' | 'author' | 'lang'>;
 

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { CoreScope } from '../../app/core_scope.ts';
+import { DrawingFailures } from '../../app/start_failed.tsx';
 import { importedBookAuthorForDisplay } from '../../data/import/import_messages.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
 import { shelfStatus } from '../../data/library/shelf_texts.ts';
@@ -33,13 +34,29 @@ interface ShelfBookTileProps {
   readonly selecting: boolean;
 }
 
+/** One book that can't be drawn must not take the shelf away: it stays there to be selected and removed. */
+export const ShelfBookTile = memo(function ShelfBookTile(props: ShelfBookTileProps) {
+  return (
+    <DrawingFailures instead={<BookTile {...props} bare />}>
+      <BookTile {...props} />
+    </DrawingFailures>
+  );
+});
+
+const bareCover: BookCoverProps = { coverUrl: '', title: '', author: '' };
+
+interface BookTileProps extends ShelfBookTileProps {
+  /** With the book's title alone. */
+  readonly bare?: boolean;
+}
+
 /** Follows its own mark and download, so that a tap draws one tile and not a thousand. */
-export const ShelfBookTile = memo(function ShelfBookTile({ screen, book, selecting }: ShelfBookTileProps) {
+function BookTile({ screen, book, selecting, bare = false }: BookTileProps) {
   const context = useViewContext();
   const { contents, downloads } = screen;
   const selected = useSelected(contents.selection, () => contents.selection.has(book.id));
   const progress = useSelected(downloads, () => downloads.progressOf(book.bookId));
-  const cover = shelfCoverFor(context, book);
+  const cover = bare ? bareCover : shelfCoverFor(context, book);
   return (
     <BookGridTile
       cover={
@@ -50,15 +67,15 @@ export const ShelfBookTile = memo(function ShelfBookTile({ screen, book, selecti
       }
       coverUrl={cover.coverUrl}
       resolver={cover.resolver}
-      title={cover.title}
-      status={shelfStatus(context, book)}
+      title={book.originalTitle}
+      status={bare ? undefined : shelfStatus(context, book)}
       selected={selecting ? selected : undefined}
       onTap={() => void screen.onBookTap(book)}
       onLongPress={() => screen.onBookLongPress(book)}
       testId={`shelf-tile-${book.id}`}
     />
   );
-});
+}
 
 function DownloadProgress({ fraction }: { readonly fraction: number }) {
   return (
@@ -85,7 +102,9 @@ export function ShelfGroupTile({ cell, onTap }: { readonly cell: ShelfGroupCell;
           {books.slice(0, 4).map((book) => (
             <div key={book.id}>
               <div className={styles.mini}>
-                <BookCover {...shelfCoverFor(context, book)} />
+                <DrawingFailures instead={<BookCover {...bareCover} />}>
+                  <MiniCover book={book} />
+                </DrawingFailures>
               </div>
             </div>
           ))}
@@ -98,4 +117,8 @@ export function ShelfGroupTile({ cell, onTap }: { readonly cell: ShelfGroupCell;
       testId={`shelf-group-tile-${group.id}`}
     />
   );
+}
+
+function MiniCover({ book }: { readonly book: LibraryBook }) {
+  return <BookCover {...shelfCoverFor(useViewContext(), book)} />;
 }

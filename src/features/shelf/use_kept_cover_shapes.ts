@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { CoreScope } from '../../app/core_scope.ts';
 import { Endings } from '../../common/async/endings.ts';
 import { logFailure } from '../../common/debug_log.ts';
-import { asObject, decodeJson, readNumber } from '../../common/json_values.ts';
+import { asObject, decodeJson } from '../../common/json_values.ts';
 import { coverAddress, coverAspectRatios } from '../../ui/books/cover_aspect_ratios.ts';
 import type { ShelfScreen } from './shelf_screen.ts';
 
@@ -18,7 +18,8 @@ export function useKeptCoverShapes({ context, contents }: ShelfScreen): void {
   const { preferences, bookRepository } = CoreScope.of(context);
   useState(() => {
     const kept = asObject(decodeJson(preferences.getString(key))) ?? {};
-    for (const [address, ratio] of Object.entries(kept)) coverAspectRatios.measured(address, readNumber(ratio), 1);
+    for (const [address, ratio] of Object.entries(kept))
+      if (typeof ratio === 'number') coverAspectRatios.measured(address, ratio, 1);
   });
 
   useEffect(() => {

@@ -98,7 +98,9 @@ function clothOf(title: string): string {
 
 type DrawnCoverProps = { readonly cloth: string } & Partial<Pick<BookCoverProps, 'title' | 'author'>>;
 
-function DrawnCover({ cloth, title = '', author }: DrawnCoverProps) {
+function DrawnCover({ cloth, title: whole = '', author }: DrawnCoverProps) {
+  // More never fits, and a title from a file or the service may be of any length.
+  const title = whole.slice(0, 200);
   const longestWord = Math.max(1, ...title.split(/[^\p{LC}'’]/u).map((word) => word.length));
   return (
     <div className={styles.drawn} style={{ '--cloth': cloth, '--letters': longestWord }}>

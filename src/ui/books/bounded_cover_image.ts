@@ -1,3 +1,6 @@
+import type { Size } from '../../common/geometry.ts';
+import { isDecodable, readImageSize } from '../../common/image_size.ts';
+
 export interface BoundedImage {
   readonly bitmap: ImageBitmap;
   /** Of the picture itself, before it was made smaller. */
@@ -6,25 +9,39 @@ export interface BoundedImage {
 }
 
 /**
- * Decodes a picture no larger than a square of `bound` pixels, its shape kept. Rejects what can't be decoded.
+ * Decodes a picture no larger than a square of `bound` pixels, its shape kept. Rejects what can't be decoded, or is so
+ * large that nothing may decode it.
  * By its address it comes also from a host that lets no script fetch it, and that host is not told who asks.
  */
 export async function boundedCoverImage(source: Blob | string, bound: number): Promise<BoundedImage> {
-  // What an image element decodes stays in the browser's cache at its full size; a bitmap can be given back at once.
-  const whole = typeof source === 'string' ? undefined : await createImageBitmap(source).catch(() => undefined);
-  if (whole) return shrunk(whole, whole.width, whole.height, bound).finally(() => whole.close());
+  if (typeof source !== 'string') {
+    const size = readImageSize(new Uint8Array(await source.arrayBuffer()));
+    if (size) refuseHuge(size);
+    // What an image element decodes stays in the browser's cache at its full size; a bitmap can be given back at once.
+    const whole = size && (await createImageBitmap(source).catch(() => undefined));
+    if (whole) return shrunk(whole, whole.width, whole.height, bound).finally(() => whole.close());
+  }
 
-  // Addresses and SVG need the element.
+  // Addresses and SVG need the element, which knows the size before it decodes.
   const address = typeof source === 'string' ? source : URL.createObjectURL(source);
   try {
     const image = new Image();
     image.referrerPolicy = 'no-referrer';
-    image.src = address;
+    await new Promise((resolve, reject) => {
+      image.onload = resolve;
+      image.onerror = () => reject(new Error('The picture did not load.'));
+      image.src = address;
+    });
+    refuseHuge({ width: image.naturalWidth, height: image.naturalHeight });
     await image.decode();
     return await shrunk(image, image.naturalWidth, image.naturalHeight, bound);
   } finally {
     if (address !== source) URL.revokeObjectURL(address);
   }
+}
+
+function refuseHuge(size: Size): void {
+  if (!isDecodable(size)) throw new Error(`The picture has ${size.width} × ${size.height} pixels.`);
 }
 
 async function shrunk(whole: ImageBitmapSource, width: number, height: number, bound: number): Promise<BoundedImage> {

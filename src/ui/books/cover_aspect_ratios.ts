@@ -1,8 +1,11 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
+import { clamp } from '../../common/clamp.ts';
 
 export type CoverResolver = (url: string) => string;
 
 const unmeasured = 0.7;
+/** A cover beyond these is cut: its tile would be many screens high, or nothing to see. */
+const [narrowest, widest] = [0.4, 2.5];
 
 /** The shapes of the covers seen so far, width by height; grids lay out by them and follow their changes. */
 export class CoverAspectRatios extends ChangeNotifier {
@@ -13,8 +16,10 @@ export class CoverAspectRatios extends ChangeNotifier {
   }
 
   measured(address: string, width: number, height: number): void {
-    const ratio = width / height;
-    if (!(ratio > 0) || !Number.isFinite(ratio) || this._ratios.get(address) === ratio) return;
+    const shape = width / height;
+    if (!(shape > 0) || !Number.isFinite(shape)) return;
+    const ratio = clamp(shape, narrowest, widest);
+    if (this._ratios.get(address) === ratio) return;
     this._ratios.set(address, ratio);
     this.notifyListeners();
   }

@@ -1,4 +1,14 @@
-import type { Size } from '../../common/geometry.ts';
+import type { Size } from './geometry.ts';
+
+export const maxSourceSide = 16384;
+export const maxSourcePixels = 2 ** 25;
+
+/** Asked before any picture from outside is decoded: a file of few bytes can fill the memory. */
+export function isDecodable({ width, height }: Size): boolean {
+  return (
+    width >= 1 && height >= 1 && width <= maxSourceSide && height <= maxSourceSide && width * height <= maxSourcePixels
+  );
+}
 
 /** Width and height as an image file states them, without decoding it. Undefined for files of no known kind. */
 export function readImageSize(bytes: Uint8Array): Size | undefined {
