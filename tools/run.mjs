@@ -19,6 +19,14 @@ process.on('exit', () => rmSync(out, { recursive: true, force: true }));
 await build({
   configFile: false,
   logLevel: 'error',
+  plugins: [
+    {
+      name: 'source-addresses',
+      // Modules find their files beside their source, not beside the bundle.
+      transform: (code, id) =>
+        id.includes('node_modules') ? null : code.replaceAll('import.meta.url', `'${pathToFileURL(id)}'`),
+    },
+  ],
   build: {
     ssr: entry,
     outDir: out,
@@ -28,5 +36,6 @@ await build({
   },
 });
 process.chdir(caller);
-process.argv = [process.argv[0], entry, ...rest];
-await import(pathToFileURL(resolve(out, `${name}.mjs`)).href);
+const bundle = resolve(out, `${name}.mjs`);
+process.argv = [process.argv[0], bundle, ...rest];
+await import(pathToFileURL(bundle).href);

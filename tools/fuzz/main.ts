@@ -1,9 +1,10 @@
-// Reads thousands of broken books: npm run fuzz [-- --cases 3000 --seed 1]. One case again: --seed 1234 --cases 1
+// Breaks the books of this checkout and of the corpus, and reads them: npm run fuzz [-- --cases 3000 --seed 1]. One case again: --seed 1234 --cases 1
 import { fork } from 'node:child_process';
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
+import type { SampleBook } from '../../service/content/catalogue/sample_book.ts';
+import { shortBooks } from '../../service/content/catalogue/short_books.ts';
 import { corpus, corpusBook } from '../corpus.ts';
 import { mutate, seededRandom } from './mutate.ts';
 import { readWholeBook } from './read_whole_book.ts';
@@ -22,22 +23,28 @@ if (process.send) readCases(Number(process.argv[2]), Number(process.argv[3]));
 else await watchCases();
 
 function readCases(first: number, end: number): void {
-  const books = ['mistakes', 'idpf', 'w3c', 'samples', 'books']
-    .flatMap((folder) => readdirSync(join(corpus!, folder)).map((name) => join(folder, name)))
-    .filter((name) => name.endsWith('.epub') && statSync(join(corpus!, name)).size < largestBook);
+  const books = [...shortBooks(), ...booksOfCorpus()];
   const report = (message: Report) => process.send!(message);
   let seed = first;
   const next = () => {
     if (seed === end) return process.disconnect();
     const random = seededRandom(seed);
     const book = books[random(books.length)]!;
-    report({ kind: 'start', seed, book });
-    report({ kind: 'end', ...readCase(mutate(corpusBook(book), random)) });
+    report({ kind: 'start', seed, book: book.title });
+    report({ kind: 'end', ...readCase(mutate(book.file(), random)) });
     seed++;
     // The messages leave between two cases.
     setImmediate(next);
   };
   next();
+}
+
+function booksOfCorpus(): Pick<SampleBook, 'title' | 'file'>[] {
+  if (!corpus) return [];
+  return ['mistakes', 'idpf', 'w3c', 'samples', 'books']
+    .flatMap((folder) => readdirSync(join(corpus!, folder)).map((name) => join(folder, name)))
+    .filter((name) => name.endsWith('.epub') && statSync(join(corpus!, name)).size < largestBook)
+    .map((title) => ({ title, file: () => corpusBook(title) }));
 }
 
 function readCase(bytes: Uint8Array): { result: string; fault: string | undefined; seconds: number } {
@@ -55,7 +62,6 @@ function readCase(bytes: Uint8Array): { result: string; fault: string | undefine
 }
 
 async function watchCases(): Promise<void> {
-  if (!corpus) throw new Error('The books to break are missing.');
   const { values } = parseArgs({ options: { cases: { type: 'string' }, seed: { type: 'string' } } });
   const first = Number(values.seed ?? 1);
   const end = first + Number(values.cases ?? 3000);
@@ -79,7 +85,7 @@ function watchProcess(
   onCase: (outcome: { result: string; seconds: number }) => void,
 ): Promise<number> {
   return new Promise((resolve) => {
-    const child = fork(fileURLToPath(import.meta.url), [String(first), String(end)], {
+    const child = fork(process.argv[1]!, [String(first), String(end)], {
       execArgv: [`--max-old-space-size=${caseMegabytes}`],
     });
     let seed = first;

@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { type Page, chromium } from 'playwright';
+import { type Page, chromium } from '@playwright/test';
 import { build, preview } from 'vite';
 import type { PageMode } from '../../src/engine/settings/reader_options.ts';
 import { chromiumArgs, ensureChromium } from '../chromium.mjs';

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { shortBooks } from '../../../service/content/catalogue/short_books.ts';
 import { corpus, corpusBook } from '../../../tools/corpus.ts';
 import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
@@ -6,7 +7,7 @@ import { phone, tablet, TestReader, wait } from './testing/reader_in_tests.ts';
 
 setUpSkia();
 
-const books = [
+const ofCorpus = [
   'books/war-and-peace.epub',
   'books/live-manual.ja.epub',
   'books/debian-edu-zh-cn.epub',
@@ -15,6 +16,11 @@ const books = [
   'samples/childrens-literature.epub',
   'samples/haruko-jpeg.epub',
   'idpf/epub30-test-0100.epub',
+];
+const ofEveryCheckout = ['Vuna User Guide', 'Aladdin'];
+const books = [
+  ...(corpus ? ofCorpus : []).map((name) => ({ name, file: () => corpusBook(name) })),
+  ...ofEveryCheckout.map((name) => ({ name, file: shortBooks().find(({ title }) => title === name)!.file })),
 ];
 
 /** None of these leads the reader elsewhere. */
@@ -32,14 +38,14 @@ function randomOf(seed: number): () => number {
   };
 }
 
-test.skipIf(!corpus).each(books)(
-  'a hundred and thirty random things in %s',
+test.each(books)(
+  'a hundred and thirty random things in $name',
   async (book) => {
     const random = randomOf(firstSeed + books.indexOf(book));
     const pick = <T>(from: readonly T[]): T => from[Math.floor(random() * from.length)]!;
     const reader = new TestReader();
     const { engine } = reader;
-    const bytes = corpusBook(book);
+    const bytes = book.file();
     let settings = new ReaderSettings();
     const apply = (changes: Partial<ReaderSettings>) => engine.applySettings((settings = settings.copyWith(changes)));
     const reopen = () => reader.open(bytes, { initialCfi: engine.lastLocation?.cfi ?? '' });

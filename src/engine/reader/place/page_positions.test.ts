@@ -1,20 +1,30 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { shortBooks } from '../../../../service/content/catalogue/short_books.ts';
 import { corpus, corpusBook } from '../../../../tools/corpus.ts';
 import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
 import { TestReader, wait } from '../testing/reader_in_tests.ts';
 
 setUpSkia();
 
-test.skipIf(!corpus).each(['w3c', 'idpf'])(
-  'every page is found by its own position in the books of %s',
-  async (folder) => {
+const ofCorpus = (folder: string) =>
+  readdirSync(join(corpus!, folder))
+    .filter((name) => name.endsWith('.epub'))
+    .map((name) => ({ title: name, file: () => corpusBook(join(folder, name)) }));
+const shelves = [
+  { name: 'every checkout', books: shortBooks },
+  ...(corpus ? ['w3c', 'idpf'] : []).map((name) => ({ name, books: () => ofCorpus(name) })),
+];
+
+test.each(shelves)(
+  'every page is found by its own position in the books of $name',
+  async ({ books }) => {
     const reader = new TestReader();
     const { engine } = reader;
-    for (const name of readdirSync(join(corpus!, folder)).filter((each) => each.endsWith('.epub'))) {
+    for (const { title, file } of books()) {
       try {
-        await reader.open(corpusBook(join(folder, name)));
+        await reader.open(file());
       } catch {
         // What can be opened is tested where books are read.
         continue;
@@ -23,9 +33,9 @@ test.skipIf(!corpus).each(['w3c', 'idpf'])(
         await reader.settle();
         const { cfi } = engine.lastLocation!;
         const address = [engine.sectionIndex, engine.pageIndex];
-        expect(reader.missingAt(cfi), `${name}, ${cfi}`).toBeUndefined();
+        expect(reader.missingAt(cfi), `${title}, ${cfi}`).toBeUndefined();
         await engine.goToCfi(cfi);
-        expect([engine.sectionIndex, engine.pageIndex], `${name}, ${cfi}`).toEqual(address);
+        expect([engine.sectionIndex, engine.pageIndex], `${title}, ${cfi}`).toEqual(address);
       } while (engine.sectionIndex < 3 && engine.pageIndex < 3 && (await engine.next()));
     }
     engine.dispose();
