@@ -20,6 +20,9 @@ export function VunaApp({ scope }: { readonly scope: CoreScope }) {
   useEffect(() => {
     if (appEdition === 'reader') return undefined;
     return afterNextFrame(() => {
+      import('./check_guest.ts')
+        .then(({ checkGuest }) => checkGuest(scope))
+        .catch(logFailure('The guest was not checked'));
       import('./send_waiting_words.ts')
         .then(({ sendWaitingWords }) => sendWaitingWords(scope))
         .catch(logFailure('Waiting words were not sent'));

@@ -133,9 +133,11 @@ async function requestProfile(session: SessionManager, request: TokenRequest): P
   const me = MeProfile.fromJson(await accountRequest(session, request));
   scope.check(session);
   if (me.id !== scope.userId) throw new ApiException(-1, '用户身份响应错误');
-  // A sign-up whose reply was lost has made an account of this guest. It is nobody's here until somebody signs in.
+  // A sign-up whose reply was lost has made an account of this guest. Unless that sign-up may still be finished here,
+  // the device has to leave: nobody has signed in on it.
   if (session.status === 'guest' && me.accountType !== 'guest') {
-    return MeProfile.fromJson({ id: me.id, account_type: 'guest' });
+    if (session.loginOpen) return MeProfile.fromJson({ id: me.id, account_type: 'guest' });
+    await logout(session);
   }
   await session.rememberProfile(me);
   scope.check(session);

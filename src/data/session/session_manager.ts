@@ -70,6 +70,7 @@ export class SessionManager extends ChangeNotifier {
   private _vaultRead = false;
   private _restoring: Promise<void> | undefined;
   private _login: LoginSessionOperation | undefined;
+  private _loginIdle = false;
   private _loginGeneration = 0;
   private _installing = false;
   /** When refused sessions gave way to new guests. */
@@ -194,7 +195,13 @@ export class SessionManager extends ChangeNotifier {
     const accessToken = await this.accessToken();
     if (this.disposed || !wanted()) throw new SessionChangedException();
     this._login = { scope: this.scope, generation: ++this._loginGeneration, accessToken };
+    this._loginIdle = false;
     return this._login;
+  }
+
+  /** A sign-in has begun and was neither finished nor given up, be it idle or not. */
+  get loginOpen(): boolean {
+    return this._login !== undefined;
   }
 
   checkLoginOperation({ scope, generation }: LoginSessionOperation): void {
@@ -209,7 +216,7 @@ export class SessionManager extends ChangeNotifier {
 
   /** While nobody works on a sign-in, a refused token makes a new guest as ever; that ends the operation. */
   setLoginOperationIdle(operation: LoginSessionOperation, idle: boolean): void {
-    if (operation.generation === this._loginGeneration) this._login = idle ? undefined : operation;
+    if (operation === this._login) this._loginIdle = idle;
   }
 
   /** How this device names itself to the service. */
@@ -324,7 +331,8 @@ export class SessionManager extends ChangeNotifier {
     if (!reply) return response;
     const { code } = reply;
     if (typeof code === 'number' && ![40100, 40101, 40103].includes(code)) return response;
-    if (this._login && code !== 40103) throw new ApiException(10409, '登录正在更新会话，请稍后重试');
+    if (this._login && !this._loginIdle && code !== 40103)
+      throw new ApiException(10409, '登录正在更新会话，请稍后重试');
     // A service that refuses every guest would refuse the next one too, and with each of them all screens load anew.
     const now = performance.now();
     const renewals = this._renewals.filter((time) => now - time < renewalMemory);

@@ -123,9 +123,11 @@ describe('an unknown status', () => {
   test('is left without a network by a guest, who stays the same one', async () => {
     const app = await inDoubt();
     const { scope } = app.session;
-    app.service.clearLog();
+    app.disturb('/me', lost);
     await app.login.signOut();
-    expect([app.login.phase, scope.isCurrent(app.session), app.service.log]).toEqual(['cancelled', true, []]);
+    await vi.waitFor(() => expect(app.requestsTo('/me')).toBe(2));
+    await fetchMe(app.session);
+    expect([app.login.phase, scope.isCurrent(app.session)]).toEqual(['cancelled', true]);
   });
 
   test('stays after a failed sign-out, so that the retry still works', async () => {
@@ -170,14 +172,35 @@ describe('an unknown status', () => {
     await expect(app.login.retryStatus()).rejects.toThrow('请重新登录');
   });
 
-  test('that a guest has left shows nothing of the account that the service has made of that guest', async () => {
-    const app = new SignInDevice();
-    app.disturb('/auth/complete', unanswered);
-    await expect(app.bySms()).rejects.toThrow();
-    await app.login.signOut();
-    const asGuest = { accountType: 'guest', phoneVerified: false, phoneMask: undefined };
-    expect([await fetchMe(app.session), app.session.tokens?.pair.user]).toMatchObject([asGuest, asGuest]);
-  });
+  test.each(['by a safe exit', 'by one without a network', 'by a reload'])(
+    'that is left %s leaves no way into the account that the service has made of the guest',
+    async (how) => {
+      let app = new SignInDevice();
+      app.disturb('/auth/complete', unanswered);
+      await expect(app.bySms()).rejects.toThrow();
+      const [{ userId }, owner, token] = [
+        app.session.scope,
+        app.session.localScope.userId,
+        await app.session.accessToken(),
+      ];
+      const asGuest = { accountType: 'guest', phoneVerified: false, phoneMask: undefined };
+      expect([await fetchMe(app.session), app.session.tokens?.pair.user]).toMatchObject([asGuest, asGuest]);
+
+      if (how === 'by one without a network') app.disturb('/me', lost);
+      if (how === 'by a reload') {
+        app = await app.restart();
+        await expect(fetchMe(app.session)).rejects.toThrow(SessionChangedException);
+      } else await app.login.signOut();
+      const tokens = () => app.service.accounts.loginsOf(userId!).map(([each]) => each);
+      await vi.waitFor(() => expect(tokens()).not.toContain(token));
+      expect(await fetchMe(app.session)).toMatchObject(asGuest);
+      expect(app.session.scope.userId).not.toBe(userId);
+
+      skip(61);
+      await app.bySms();
+      expect([app.session.scope.userId, app.session.localScope.userId]).toEqual([userId, owner]);
+    },
+  );
 });
 
 describe('closing', () => {

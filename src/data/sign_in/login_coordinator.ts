@@ -3,7 +3,8 @@ import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { clamp } from '../../common/clamp.ts';
 import { logFailure } from '../../common/debug_log.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
-import { logout } from '../session/account_calls.ts';
+import { fetchMe, logout } from '../session/account_calls.ts';
+import { insist } from '../session/insist.ts';
 import { leaveGoneSession } from '../session/login_requests.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import { isSessionGone } from '../session/token_request.ts';
@@ -209,10 +210,21 @@ export class LoginCoordinator extends ChangeNotifier {
     await this._closeNative();
   }
 
-  /** Ends with a guest's session. A guest stays the same one, with all that the service keeps for it. */
+  /**
+   * Ends with a guest's session. A guest stays the same one, with all that the service keeps for it, unless the sign-in
+   * given up here has made an account of it: the session leaves that as soon as it hears of it.
+   */
   async signOut(): Promise<void> {
     if (this.busy) throw new ApiException(-1, '登录正在进行，请稍候');
-    if (this.session.status !== 'authed') return this.cancel();
+    if (this.session.status !== 'authed') {
+      const { scope } = this.session;
+      await this.cancel();
+      void insist(
+        () => fetchMe(this.session).then(() => {}),
+        () => !scope.isCurrent(this.session),
+      );
+      return;
+    }
     if (this._run?.pending?.step !== 'installed') this._endRun('cancelled');
     this._set('checking');
     try {
