@@ -74,6 +74,16 @@ test('the offer waits behind a card, goes although the device refuses to store t
   expect([dictionary.offersPack, toasts]).toEqual([false, ['Download failed. Try again.']]);
 });
 
+test('a dictionary that failed to open gets another try with the next card, one that is not there does not', async () => {
+  const { dictionary, opens, opened } = await openSpanishBook();
+  opens.mockClear().mockRejectedValueOnce(new Error('The connection is lost.'));
+  for (const tries of [1, 2, 2]) {
+    dictionary.followCard({ language: 'fr' } as HitMessage);
+    await opened();
+    expect(opens).toHaveBeenCalledTimes(tries);
+  }
+});
+
 test('a pack that proves damaged is gone, and the reader is told why', async () => {
   const { dictionary, device, toasts } = await openSpanishBook();
   await device.files.write('support', 'dict/fr.sqlite', 'What is left of a pack.');

@@ -22,6 +22,7 @@ interface Binding {
   readonly pack: string | undefined;
   isOpening: boolean;
   service?: DictService | undefined;
+  hasFailed?: boolean;
 }
 
 /** Keeps the dictionary open for the language that is being read, and offers its pack where that is missing. */
@@ -77,6 +78,11 @@ export class BookDictionary extends ChangeNotifier {
   followCard(hit: HitMessage | undefined): void {
     this._cardHit = hit;
     this.followText();
+    // The connection may be back.
+    if (hit && this._bindings.get(this.language)?.hasFailed) {
+      this._bindings.delete(this.language);
+      this._followPacks();
+    }
     this.notifyListeners();
   }
 
@@ -87,8 +93,6 @@ export class BookDictionary extends ChangeNotifier {
       : (normalizeBookLanguage(this._sectionLanguage) ?? this._reading.sourceLang);
     if (language === this._language) return;
     this._language = language;
-    // One that failed to open gets another try.
-    if (!this.isOpening && !this.service) this._bindings.delete(language);
     if (isDictPackLanguage(language)) void this._sources.dictPacks.ensureLoaded();
     this._followPacks();
   }
@@ -142,6 +146,7 @@ export class BookDictionary extends ChangeNotifier {
       binding.service = await this._sources.dictRouter.openForLanguage(language);
     } catch (error) {
       debugLog(`The dictionary for ${language} did not open: ${describeError(error)}`);
+      binding.hasFailed = true;
     }
     binding.isOpening = false;
     this.notifyListeners();
