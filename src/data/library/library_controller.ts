@@ -17,7 +17,7 @@ import type { LibraryBook } from './library_book.ts';
 import { LibraryContext } from './library_context.ts';
 import type { GroupConflict } from './library_state.ts';
 import { LocalGroups } from './local_groups.ts';
-import { ReadingPositions } from './reading_positions.ts';
+import { type ReadingPosition, ReadingPositions } from './reading_positions.ts';
 import { ShelfEdits } from './shelf_edits.ts';
 import type { ShelfGroups } from './shelf_groups.ts';
 import { PositionUpload } from './sync/position_upload.ts';
@@ -235,8 +235,8 @@ export class LibraryController extends ChangeNotifier {
     return this._positions.updateProgress(id, cfi, fraction);
   }
 
-  markOpened(id: string): Promise<void> {
-    return this._positions.markOpened(id);
+  markOpened(id: string, place?: ReadingPosition): Promise<void> {
+    return this._positions.markOpened(id, place);
   }
 
   markFinished(id: string, finished: boolean): Promise<void> {
@@ -248,7 +248,7 @@ export class LibraryController extends ChangeNotifier {
   }
 
   /** The position in a catalogue book that the service doesn't have yet. */
-  pendingReadingPosition(bookId: string): { readonly cfi: string; readonly fraction: number } | undefined {
+  pendingReadingPosition(bookId: string): ReadingPosition | undefined {
     return this._positions.pendingReadingPosition(bookId);
   }
 

@@ -5,6 +5,8 @@ import type { PersonalFields } from './local_shelf_entry.ts';
 import type { ReadingCacheEntry } from './reading_cache_entry.ts';
 import type { PositionUpload } from './sync/position_upload.ts';
 
+export type ReadingPosition = Pick<ReadingCacheEntry, 'cfi' | 'fraction'>;
+
 /** Where the reader is in each book, when it was last opened and whether it is finished. */
 export class ReadingPositions {
   constructor(
@@ -26,10 +28,14 @@ export class ReadingPositions {
     this._upload.schedule({ debounce: isNew });
   }
 
-  async markOpened(id: string): Promise<void> {
+  /** `place`: where it opened. A look moves nobody: the service never gets it, and one that it still has to get stays. */
+  async markOpened(id: string, place?: ReadingPosition): Promise<void> {
     const operation = await this._context.owner.begin();
-    const opened = { lastOpenedAt: new Date() };
-    await this._change(operation, id, opened, (reading) => reading.copyWith(opened));
+    const lastOpenedAt = new Date();
+    const isUnread = this._context.state.entry(id)?.cfi === '';
+    await this._change(operation, id, { ...(isUnread && place), lastOpenedAt }, (reading) =>
+      reading.copyWith({ ...(!reading.progressPending && place), lastOpenedAt }),
+    );
   }
 
   async markFinished(id: string, finished: boolean): Promise<void> {
@@ -54,7 +60,7 @@ export class ReadingPositions {
   }
 
   /** A position that the service doesn't have yet, and which is therefore newer than the service's. */
-  pendingReadingPosition(bookId: string): Pick<ReadingCacheEntry, 'cfi' | 'fraction'> | undefined {
+  pendingReadingPosition(bookId: string): ReadingPosition | undefined {
     const reading = this._context.state.readings.get(bookId);
     return reading?.progressPending ? reading : undefined;
   }

@@ -4,6 +4,7 @@ import { clamp } from '../../common/clamp.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { HttpBookRepository } from '../../data/library/book_repository.ts';
 import type { LibraryController } from '../../data/library/library_controller.ts';
+import type { ReadingPosition } from '../../data/library/reading_positions.ts';
 import { ProgressSyncer } from '../../data/library/progress_syncer.ts';
 import type { SessionManager } from '../../data/session/session_manager.ts';
 import { isSamePlace, type Location } from '../../engine/reader/context/location.ts';
@@ -24,6 +25,8 @@ export interface PlaceStores {
   readonly library: LibraryController;
   readonly bookRepository: HttpBookRepository;
   readonly session: SessionManager;
+  /** Where the book was asked to open, in place of where its reader left it. */
+  readonly initialCfi: string | undefined;
 }
 
 export interface PlaceMove {
@@ -36,6 +39,8 @@ export class PlaceKeeper extends ChangeNotifier {
   /** Something else is on the screen than before. Not told when a place only comes again with more numbers. */
   readonly moves = new Emitter<PlaceMove>();
   private _last: Location | undefined;
+  /** Where the book opened, until the reader moves from there. */
+  private _openingCfi: string | undefined;
   private _fraction = 0;
   private _tocIndex: number | undefined;
   private _chapterTitle: string | undefined;
@@ -56,6 +61,13 @@ export class PlaceKeeper extends ChangeNotifier {
   /** Empty until the first page shows. */
   get cfi(): string {
     return this._last?.cfi ?? '';
+  }
+
+  /** Where the reader was before and still is; none when they have moved, or asked for another place. */
+  get openingPlace(): ReadingPosition | undefined {
+    return this._openingCfi && !this._stores.initialCfi
+      ? { cfi: this._openingCfi, fraction: this._fraction }
+      : undefined;
   }
 
   get fraction(): number {
@@ -82,6 +94,7 @@ export class PlaceKeeper extends ChangeNotifier {
   onRelocate(location: Location): void {
     const before = this._last;
     this._last = location;
+    if (!before) this._openingCfi = location.cfi;
     this._fraction = clamp(location.fraction, 0, 1);
     this._tocIndex = location.tocId ?? this._tocIndex;
     this._chapterTitle = location.chapterTitle ?? this._chapterTitle;
@@ -119,6 +132,9 @@ export class PlaceKeeper extends ChangeNotifier {
 
   private _store({ cfi, fraction }: Location): void {
     const { book } = this._reading;
+    // A look moves nobody: the reader may be further on, on another device.
+    if (cfi === this._openingCfi) return;
+    this._openingCfi = undefined;
     if (!book || cfi === '' || !this._reading.isCurrent()) return;
     this._isUnsaved = false;
     this._lastSave = this._stores.library.updateProgress(book.id, cfi, fraction).catch((error: unknown) => {

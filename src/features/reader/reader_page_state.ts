@@ -111,7 +111,7 @@ export class ReaderPageState extends ChangeNotifier {
     this.contents = new ContentsPages(engine);
     this.search = duties.own(new BookSearchController(engine));
     const bars = (this.bars = new ReaderBars(situation));
-    const place = (this.place = duties.own(new PlaceKeeper(reading, situation, scope)));
+    const place = (this.place = duties.own(new PlaceKeeper(reading, situation, { ...scope, initialCfi })));
     const time = new ReadingTimeTracker(scope.session, scope.preferences);
     const recorder = (this.recorder = duties.own(
       new ReadingRecorder(reading, situation, scope.makeLearningStore(), time),
@@ -257,9 +257,10 @@ export class ReaderPageState extends ChangeNotifier {
     const { library, browseHistory } = this.scope;
     const { book, bookKey } = this.reading;
     if (!book || !this.reading.isCurrent()) return;
-    Promise.all([library.markOpened(book.id), browseHistory.record({ ...book, id: bookKey })]).catch(
-      logFailure('A visit was not noted'),
-    );
+    Promise.all([
+      library.markOpened(book.id, this.place.openingPlace),
+      browseHistory.record({ ...book, id: bookKey }),
+    ]).catch(logFailure('A visit was not noted'));
   }
 
   private readonly _followOwner = (): void => {

@@ -1,15 +1,11 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { HttpBookRepository } from '../../data/library/book_repository.ts';
 import type { LibraryController } from '../../data/library/library_controller.ts';
+import type { ReadingPosition } from '../../data/library/reading_positions.ts';
 import type { ShelfBook } from '../../data/library/shelf_book.ts';
 
 /** So long a book waits for the service to say where its reader was, in ms. */
 const longestWait = 2000;
-
-export interface StartPlace {
-  readonly cfi: string;
-  readonly fraction: number;
-}
 
 export interface PlaceSources {
   readonly library: Pick<LibraryController, 'localOnly' | 'byId' | 'pendingReadingPosition'>;
@@ -21,7 +17,7 @@ export async function startPlace(
   book: ShelfBook | undefined,
   initialCfi: string | undefined,
   { library, bookRepository }: PlaceSources,
-): Promise<StartPlace> {
+): Promise<ReadingPosition> {
   if (initialCfi || !book) return { cfi: initialCfi ?? '', fraction: 0 };
   // The caller's copy is behind when the book was open until now.
   const { cfi, fraction } = library.byId(book.id) ?? book;
@@ -33,7 +29,10 @@ export async function startPlace(
   return library.pendingReadingPosition(bookId) ?? atService ?? { cfi, fraction };
 }
 
-function placeAtService(bookId: string, repository: PlaceSources['bookRepository']): Promise<StartPlace | undefined> {
+function placeAtService(
+  bookId: string,
+  repository: PlaceSources['bookRepository'],
+): Promise<ReadingPosition | undefined> {
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, longestWait, undefined);
     repository
