@@ -64,6 +64,8 @@ test.each([
     [replaced(() => new Response('half', { headers: { 'content-length': '100' } }))],
     { code: 10000, message: '书籍下载不完整，请重试' },
   ],
+  ['is a page', [replaced(() => new Response('<html>'))], { code: 10000, message: '书籍下载不完整，请重试' }],
+  ['is empty', [replaced(() => new Response(''))], { code: 10000, message: '书籍下载不完整，请重试' }],
 ])('a download that %s', async (_, troubles, refusal) => {
   const service = createService();
   const { session, client, device } = new ServiceConnection({ service, readerBootstrap: false });

@@ -45,6 +45,14 @@ export class BookDownloads {
     operation.check();
   }
 
+  /** For one that proved to be no book: `ensure` then downloads it anew. */
+  async drop(bookId: string): Promise<void> {
+    const operation = await this._context.owner.begin();
+    await this._forget([bookId]);
+    operation.check();
+    this._context.changed();
+  }
+
   /** What cleaning would free: downloads that are on nobody's shelf, and pictures from the network. */
   async cacheBytes(): Promise<number> {
     const operation = await this._context.owner.begin();
@@ -57,16 +65,20 @@ export class BookDownloads {
   /** Gives the paths of the books that were deleted. */
   async cleanCache(): Promise<readonly string[]> {
     const operation = await this._context.owner.begin();
-    const { state, files } = this._context;
-    const unshelved = new Map(this._unshelved);
-    const paths = [...unshelved.values()].filter((path) => path !== '');
-    state.downloads = new Map([...state.downloads].filter(([id]) => !unshelved.has(id)));
-    files.drop(paths);
-    await this._context.save({ device: true });
+    const paths = await this._forget(this._unshelved.map(([id]) => id));
     operation.check();
     await this._images.clear().catch(() => {});
     operation.check();
     this._context.changed();
+    return paths;
+  }
+
+  private async _forget(bookIds: readonly string[]): Promise<readonly string[]> {
+    const { state, files } = this._context;
+    const paths = bookIds.map((id) => state.downloads.get(id) ?? '').filter((path) => path !== '');
+    state.downloads = new Map([...state.downloads].filter(([id]) => !bookIds.includes(id)));
+    files.drop(paths);
+    await this._context.save({ device: true });
     return paths;
   }
 

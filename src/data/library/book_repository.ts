@@ -13,6 +13,9 @@ import { bearer } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 import { BookDetail, BookProgress } from './book_detail.ts';
 
+/** "PK", with which every ZIP archive begins, and so every EPUB. */
+const epubStart = [0x50, 0x4b];
+
 /** The client of the service's books: details, reading progress and files. The reader's own edition gets none of it. */
 export class HttpBookRepository {
   private readonly _service: ServiceClient;
@@ -92,20 +95,22 @@ export class HttpBookRepository {
     return sendResource(this._session, this._service.http, downloadUrl);
   }
 
-  /** Throws at the end unless everything has come, so that no half book takes the place of a whole one. */
+  /** Throws unless a whole book has come, so that neither half of one nor a gateway's notice takes its place. */
   private async *_wholeBook(
     response: HttpResponse,
     scope: SessionScope | undefined,
     onProgress?: (fraction: number) => void,
   ): AsyncGenerator<Uint8Array> {
     const expected = response.contentLength;
+    const incomplete = new ApiException(10000, '书籍下载不完整，请重试');
     let received = 0;
     for await (const chunk of response.chunks()) {
+      if (epubStart.some((byte, i) => byte !== (chunk[i - received] ?? byte))) throw incomplete;
       received += chunk.length;
       onProgress?.(expected ? clamp(received / expected, 0, 1) : 0);
       yield chunk;
     }
-    if (expected !== undefined && received !== expected) throw new ApiException(10000, '书籍下载不完整，请重试');
+    if ((expected !== undefined && received !== expected) || received < epubStart.length) throw incomplete;
     scope?.check(this._session);
   }
 

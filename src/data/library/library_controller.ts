@@ -194,6 +194,11 @@ export class LibraryController extends ChangeNotifier {
     return this.byBookId(detail.book.id)!;
   }
 
+  /** Forgets a download that proved to be no book. */
+  dropDownload(bookId: string): Promise<void> {
+    return this._downloads.drop(bookId);
+  }
+
   // Order on the shelf
 
   pin(id: string): Promise<void> {

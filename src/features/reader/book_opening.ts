@@ -1,7 +1,10 @@
 import { ChangeNotifier } from '../../common/change_notifier.ts';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import { StateError } from '../../common/errors.ts';
+import type { HttpBookRepository } from '../../data/library/book_repository.ts';
+import type { LibraryController } from '../../data/library/library_controller.ts';
 import { packagedUserGuide } from '../../data/library/user_guide/packaged_user_guide.ts';
+import { BookWorkerException } from '../../engine/worker/book_errors.ts';
 import type { Files } from '../../platform/storage/files.ts';
 import type { OpenReading } from './open_reading.ts';
 import { partingPlaceStored } from './place_keeper.ts';
@@ -11,6 +14,8 @@ import { type PlaceSources, startPlace } from './start_place.ts';
 export type OpeningPhase = 'opening' | 'reading' | 'failed';
 
 export interface OpeningSources extends PlaceSources {
+  readonly library: PlaceSources['library'] & Pick<LibraryController, 'byBookId' | 'ensureDownloaded' | 'dropDownload'>;
+  readonly bookRepository: PlaceSources['bookRepository'] & Pick<HttpBookRepository, 'getBook'>;
   readonly files: Pick<Files, 'forWorker'>;
   readonly initialCfi: string | undefined;
   readonly loadTextLibrary: () => Promise<void>;
@@ -42,11 +47,13 @@ export class BookOpening extends ChangeNotifier {
   async open(): Promise<void> {
     const { engine, book, bookKey, sourceLang, imported, language } = this._reading;
     const { library, files, initialCfi, loadTextLibrary } = this._sources;
+    const isRetry = this._phase === 'failed';
     this._show('opening', 'loading…');
     try {
       if (library.localOnly && !imported) {
         throw new StateError(language.tr('请从本机书架打开导入书籍', 'Open imported books from your bookshelf'));
       }
+      if (isRetry) await this._downloadDropped();
       const [file, { cfi, fraction }] = await Promise.all([
         book ? files.forWorker('documents', book.relPath) : sampleBook(),
         partingPlaceStored(library).then(() => startPlace(book, initialCfi, this._sources)),
@@ -63,6 +70,8 @@ export class BookOpening extends ChangeNotifier {
       if (!this._reading.isCurrent()) return;
       const reason = describeError(error);
       debugLog(`The book did not open: ${reason}`);
+      if (error instanceof BookWorkerException && error.code === 'invalid') await this._dropDownload();
+      if (!this._reading.isCurrent()) return;
       this._show('failed', `error: ${language.tr('书籍打开失败 ', "Couldn't open the book: ")}${reason}`);
     }
   }
@@ -79,6 +88,20 @@ export class BookOpening extends ChangeNotifier {
   /** A page that shows stays; a failed opening tells its own reason. */
   onError(message: string): void {
     if (this._phase === 'reading') this._show('reading', `error: ${message}`);
+  }
+
+  /** What came in place of the book must not stay: nobody would ever ask for the book again. */
+  private async _dropDownload(): Promise<void> {
+    const { book, imported } = this._reading;
+    if (book?.bookId === undefined || imported) return;
+    await this._sources.library.dropDownload(book.bookId).catch(logFailure('A damaged download was not dropped'));
+  }
+
+  private async _downloadDropped(): Promise<void> {
+    const { book, imported } = this._reading;
+    const { library, bookRepository } = this._sources;
+    if (book?.bookId === undefined || imported || library.byBookId(book.bookId)?.downloaded) return;
+    await library.ensureDownloaded(await bookRepository.getBook(book.bookId));
   }
 
   private _show(phase: OpeningPhase, status: string): void {

@@ -206,6 +206,17 @@ test('a file cut in half counts no time and can be left; whole again, it opens',
   expect(again.status).toBe('ready: Story');
 });
 
+test('a stored download that is no book is fetched anew from the catalogue by the next try', async () => {
+  const { library, bookRepository, files } = app.scope;
+  const book = (await library.ensureDownloaded(await bookRepository.getBook('102'))).toShelfBook();
+  await files.write('documents', book.relPath, '<html>');
+  const { opening } = await app.open({ book });
+  expect([opening.phase, library.byBookId('102')?.downloaded]).toEqual(['failed', false]);
+  void opening.open();
+  await until(() => opening.phase !== 'opening');
+  expect(opening.phase).toBe('reading');
+});
+
 test("the reader's edition opens only imported books", async () => {
   const { opening } = await app.open({ book: new ShelfBook({ ...app.book, imported: false }) });
   expect(opening.status).toContain('Open imported books from your bookshelf');
