@@ -3,7 +3,7 @@ import { selectWord } from '../journeys/in_the_book.ts';
 import { expect, test } from '../testing/app.ts';
 import { showBars } from '../testing/reading_screen.ts';
 import { Finger } from '../testing/touch.ts';
-import { call, startCatalog } from './catalog.ts';
+import { call, holdNext, startCatalog } from './catalog.ts';
 
 async function readFirstBook(page: Page): Promise<void> {
   await startCatalog(page);
@@ -45,4 +45,21 @@ test('an excerpt saved offline reaches the service at the next start, unasked', 
   expect(await serviceRequests()).not.toContain('POST /api/app/v1/vocab');
   await page.goto('/');
   await expect.poll(serviceRequests).toContain('POST /api/app/v1/vocab');
+});
+
+test('a note that could not be saved after its sheet was closed comes back with its text', async ({ page }) => {
+  await readFirstBook(page);
+  await selectWord(page, 400);
+  await page.getByTestId('selection-note').tap();
+  const [sheet, body] = [page.getByTestId('reader-note-sheet'), page.getByTestId('reader-note-body')];
+  await body.fill('A thought');
+  const saving = await holdNext(page, 'notes', () => page.getByTestId('reader-note-save').tap());
+  await page.goBack();
+  await expect(sheet).toHaveCount(0);
+  await saving.abort();
+  await expect(sheet.getByRole('alert')).toHaveText('Note not saved. Connect to the internet and try again.');
+  await expect(body).toHaveValue('A thought');
+  await page.getByTestId('reader-note-save').tap();
+  await expect(page.getByTestId('auto-page-toast')).toHaveText('Note saved');
+  await expect(sheet).toHaveCount(0);
 });

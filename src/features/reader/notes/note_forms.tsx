@@ -14,19 +14,26 @@ interface FormProps {
   readonly lang?: string | undefined;
 }
 
+interface SavingFormProps extends FormProps {
+  /** Opens another such form for the editor, unless the page below has been closed too. */
+  readonly showAgain: () => void;
+}
+
 export function showNewNoteSheet(context: ViewContext, editor: NoteEditor, lang: string): void {
   const options = { key: 'reader-note-sheet', label: context.tr('写笔记', 'Add note'), handle: true };
-  void showVunaPanelSheet(context, () => <NewNote editor={editor} lang={lang} />, options);
+  const showAgain = () => context.route.closing || showNewNoteSheet(context, editor, lang);
+  void showVunaPanelSheet(context, () => <NewNote {...{ editor, lang, showAgain }} />, options);
 }
 
 export function showEditNoteDialog(context: ViewContext, editor: NoteEditor, lang: string | undefined): void {
   const options = { key: 'notes-edit-dialog', tapOutsideCloses: false };
-  void showVunaDialog(context, () => <EditNote editor={editor} lang={lang} />, options);
+  const showAgain = () => context.route.closing || showEditNoteDialog(context, editor, lang);
+  void showVunaDialog(context, () => <EditNote {...{ editor, lang, showAgain }} />, options);
 }
 
-function NewNote({ editor, lang }: FormProps) {
+function NewNote({ editor, lang, showAgain }: SavingFormProps) {
   const { tr } = useViewContext();
-  const save = useSave(editor);
+  const save = useSave(editor, showAgain);
   useSheetHold(editor.body !== '');
   return (
     <div className={styles.sheet}>
@@ -53,9 +60,9 @@ function NewNote({ editor, lang }: FormProps) {
   );
 }
 
-function EditNote({ editor, lang }: FormProps) {
+function EditNote({ editor, lang, showAgain }: SavingFormProps) {
   const { tr, route } = useViewContext();
-  const save = useSave(editor);
+  const save = useSave(editor, showAgain);
   const failed = tr('笔记保存失败，请重试', "Couldn't save the note. Try again.");
   return (
     <DialogFrame
@@ -79,12 +86,13 @@ function EditNote({ editor, lang }: FormProps) {
   );
 }
 
-/** Follows the editor, and closes the sheet or dialog once the note is stored. */
-function useSave(editor: NoteEditor): () => Promise<void> {
+/** Follows the editor, and closes the form once the note is stored. Text that isn't comes back when the form is gone. */
+function useSave(editor: NoteEditor, showAgain: () => void): () => Promise<void> {
   const { route } = useViewContext();
   useNotifier(editor);
   return async () => {
     if (await editor.save()) route.close();
+    else if (route.closing) showAgain();
   };
 }
 
