@@ -23,7 +23,7 @@ export default defineConfig({
   worker: { format: 'es' },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   build: {
-    target: 'es2023',
+    target: ['safari16.4', 'chrome112', 'firefox121'],
     modulePreload: { polyfill: false },
     rolldownOptions: {
       output: {
