@@ -10,6 +10,11 @@ if (edition !== 'reader' && edition !== 'catalog') {
   throw new Error(`VITE_EDITION is "reader" or "catalog", not "${edition}".`);
 }
 
+const platform = process.env['VITE_PLATFORM'] ?? 'android';
+if (platform !== 'android' && platform !== 'ios') {
+  throw new Error(`VITE_PLATFORM is "android" or "ios", not "${platform}".`);
+}
+
 const firstPage = edition === 'reader' ? 'shelf_page' : 'discover_home_page';
 const firstScreen = new RegExp(`/(online_runtime|external_import_host|${firstPage})\\.tsx?$`);
 
@@ -18,6 +23,7 @@ export default defineConfig({
   plugins: [react(), localService(), offlineApp(), knownWarnings()],
   define: {
     'import.meta.env.VITE_EDITION': JSON.stringify(edition),
+    'import.meta.env.VITE_PLATFORM': JSON.stringify(platform),
     'import.meta.env.VITE_VERSION': JSON.stringify(manifest.version),
   },
   worker: { format: 'es' },

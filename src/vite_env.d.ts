@@ -1,5 +1,6 @@
 interface ImportMetaEnv {
   readonly VITE_EDITION?: string;
+  readonly VITE_PLATFORM?: string;
   readonly VITE_VERSION?: string;
   readonly VITE_BUILD_NUMBER?: string;
   readonly VITE_COPYRIGHT?: string;

@@ -1,6 +1,6 @@
 import { createElement, type ReactNode } from 'react';
 import type { CoreScope } from '../app/core_scope.ts';
-import { type AppEdition, appEdition } from '../app/edition.ts';
+import { type AppEdition, appEdition, appPlatform } from '../app/edition.ts';
 import { DiscoverHomePage, ShelfPage } from '../app/routes.tsx';
 import { Endings } from '../common/async/endings.ts';
 import { apiOrigin } from '../common/origins.ts';
@@ -56,7 +56,7 @@ export class OnlineRuntime {
         records,
         secureStorage,
         readerBootstrap: isReader,
-        platform: 'android',
+        platform: appPlatform,
         deviceName: deviceName(),
       }),
     );
@@ -106,7 +106,7 @@ export class OnlineRuntime {
         promptStore,
         appUpdate:
           isReader && buildNumber !== undefined
-            ? endings.own(new AppUpdateController({ platform: 'android', buildNumber, releases }))
+            ? endings.own(new AppUpdateController({ platform: appPlatform, buildNumber, releases }))
             : undefined,
         endings,
       },
