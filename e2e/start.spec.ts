@@ -86,6 +86,31 @@ test('the reader’s choice of light or dark outranks the device’s', async ({ 
   await expect(page.locator('html')).toHaveCSS('color-scheme', 'dark');
 });
 
+for (const [where, address, remedy, lack] of [
+  [
+    'at a plain http address',
+    'http://vuna.test/',
+    '请用 https 开头的地址打开 Vuna。Please open Vuna at an address that begins with https.',
+    () => {},
+  ],
+  [
+    'in a browser that is too old',
+    '/',
+    '浏览器版本太旧，请更新浏览器或手机系统。This browser is too old for Vuna: please update it or your phone.',
+    () => Reflect.deleteProperty(Array.prototype, 'toSorted'),
+  ],
+] as const) {
+  test(`${where} nothing starts, and a sentence says what to do`, async ({ page, baseURL }) => {
+    await page.route('http://vuna.test/**', async (route) => {
+      const url = baseURL + new URL(route.request().url()).pathname;
+      await route.fulfill({ response: await route.fetch({ url }) });
+    });
+    await page.addInitScript(lack);
+    await page.goto(address, { waitUntil: 'networkidle' });
+    await expect(page.locator('body')).toHaveText(remedy);
+  });
+}
+
 test('an older window that holds on to the data is named, and closing it lets the app start', async ({
   page,
   context,
