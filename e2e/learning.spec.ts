@@ -122,7 +122,7 @@ test('reading from a tile moves its numbers, and its details finish the book and
   await page.getByTestId('reading-detail-status-finished').click();
   await expect(page.getByTestId('learning-book-sheet')).toHaveCount(1);
   await expect(page.getByTestId('reading-detail-status-finished')).toHaveText('Finished (1)');
-  await expect(tiles(page)).toContainText('Completed 1 times');
+  await expect(tiles(page)).toContainText('Completed 1 time ');
   await page.getByTestId('reading-detail-action-reread').click();
   await read('05');
   await tiles(page).click();

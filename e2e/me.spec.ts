@@ -28,7 +28,7 @@ test('what was read and marked is counted, leads back into the book, and can be 
   await expect(page.getByTestId('me-reading')).toHaveText('ReadingBooks: 1');
   await expect(page.getByTestId('me-bookmarks')).toHaveText('BookmarksTotal: 1');
   await page.getByTestId('me-bookmarks').click();
-  await expect(page.getByTestId('notes-summary-subtitle')).toHaveText('1 Bookmarks · Books: 1');
+  await expect(page.getByTestId('notes-summary-subtitle')).toHaveText('1 Bookmark · Books: 1');
   await starting(page, 'notes-book-card-').click();
   await starting(page, 'notes-bookmark-').click();
   await expect(text).toHaveText(marked);

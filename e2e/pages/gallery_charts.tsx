@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { englishNoun } from '../../src/common/format/english_count.ts';
 import type { ChartDay } from '../../src/ui/charts/chart_values.ts';
 import { DailyActivityChart } from '../../src/ui/charts/daily_activity_chart.tsx';
 import { ReadingCombinedChart } from '../../src/ui/charts/reading_combined_chart.tsx';
@@ -47,7 +48,7 @@ export function ChartsPage() {
       <AppCard padding={12} radius={12}>
         <DailyActivityChart
           title={tr('翻译', 'Translations')}
-          unit={tr('次', 'times')}
+          unit={(value) => tr('次', englishNoun(value, 'time'))}
           points={days.slice(-14).map(({ date, wordLookups }) => ({ date, value: wordLookups }))}
         />
       </AppCard>

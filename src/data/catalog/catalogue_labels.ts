@@ -1,5 +1,6 @@
 import type { LanguageContext } from '../../common/app_language.ts';
 import { bookLanguageName } from '../../common/book_language.ts';
+import { englishCount } from '../../common/format/english_count.ts';
 import type { BookSummary } from '../book_summary.ts';
 import type { DiscoverLang } from './catalogue_models.ts';
 import { discoverLevelCaption } from './discover_level.ts';
@@ -87,7 +88,7 @@ export function catalogLanguageName({ tr }: LanguageContext, { code, name }: Dis
 
 export function wordCountLabel(count: number, { english = false } = {}): string {
   if (count < 1) return '';
-  if (english) return `${count} ${count === 1 ? 'word' : 'words'}`;
+  if (english) return englishCount(count, 'word');
   return count < 10_000 ? `${count} 词` : `${(count / 10_000).toFixed(count >= 100_000 ? 0 : 1)} 万词`;
 }
 

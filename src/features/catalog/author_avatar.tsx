@@ -1,4 +1,5 @@
 import { openBrowse } from '../../app/routes.tsx';
+import { englishCount } from '../../common/format/english_count.ts';
 import type { DiscoverAuthor } from '../../data/catalog/catalogue_models.ts';
 import { AuthorPortrait } from '../../ui/books/author_portrait.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
@@ -19,7 +20,7 @@ export function AuthorAvatar({ author, lang }: { readonly author: DiscoverAuthor
         <AuthorPortrait seed={id} size={56} />
       </span>
       <span className={styles.authorName}>{originalName}</span>
-      <span className={styles.works}>{context.tr(`${works} 部作品`, works === 1 ? '1 work' : `${works} works`)}</span>
+      <span className={styles.works}>{context.tr(`${works} 部作品`, englishCount(works, 'work'))}</span>
     </button>
   );
 }

@@ -1,7 +1,7 @@
 import { openBrowse } from '../../app/routes.tsx';
 import { ScopedCover } from '../../app/scoped_cover.tsx';
+import { englishCount } from '../../common/format/english_count.ts';
 import type { DiscoverCollection } from '../../data/catalog/catalogue_models.ts';
-import { englishBookCount } from '../../ui/books/book_count.ts';
 import { Tappable } from '../../ui/controls/tappable.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './cards.module.css';
@@ -25,7 +25,7 @@ export function CollectionCard({ collection, lang, look = 'wide' }: CollectionCa
       <div className={styles.text}>
         <div className={styles.title}>{title}</div>
         {description && <div className={styles.description}>{description}</div>}
-        <div className={styles.count}>{context.tr(`${count} 本`, englishBookCount(count))}</div>
+        <div className={styles.count}>{context.tr(`${count} 本`, englishCount(count, 'book'))}</div>
       </div>
       <div className={styles.covers} aria-hidden="true">
         {covers.slice(0, 3).map((url, i) => (

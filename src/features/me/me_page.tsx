@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { AppScope } from '../../app/app_scope.ts';
 import { ensureRegistered, SettingsPage } from '../../app/routes.tsx';
+import { englishCount } from '../../common/format/english_count.ts';
 import { formatReadingDuration } from '../../common/format/format_reading_duration.ts';
 import { distinctBooksInMonth } from '../../data/history/browse_history.ts';
 import type { ReadingCounts } from '../../data/reading/reading_metric_day.ts';
@@ -155,7 +156,7 @@ function Tiles({ state, open }: { readonly state: MeState; readonly open: Open }
       count: finishedBooks,
       texts: (count: number) =>
         count > 0
-          ? { trailing: tr(`${count} 本`, `${count} books`) }
+          ? { trailing: tr(`${count} 本`, englishCount(count, 'book')) }
           : { subtitle: tr('暂无读完的书', 'No finished books yet') },
       page: <ReadingListPage showFinished />,
     },

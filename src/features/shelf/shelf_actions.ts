@@ -4,6 +4,7 @@ import { shelfDownloadErrorText, shelfOperationErrorText } from '../../app/shelf
 import { withTimeLimit } from '../../common/async/time_limit.ts';
 import { ValueNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
+import { englishCount } from '../../common/format/english_count.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
 import { LibraryOfflineException } from '../../data/library/library_offline_exception.ts';
 import { buildShareText } from '../../data/library/share_text.ts';
@@ -113,7 +114,7 @@ export class ShelfActions {
     let count = 0;
     for (const { bookId } of candidates) if (bookId !== undefined && (await this.fetch(bookId))) count++;
     if (count === candidates.length) this.toast(tr('已下载到本地', 'Downloaded to this device'));
-    else if (count > 0) this.toast(tr(`已下载 ${count} 本`, `Downloaded ${count} books`));
+    else if (count > 0) this.toast(tr(`已下载 ${count} 本`, `Downloaded ${englishCount(count, 'book')}`));
   };
 
   /** The book with its file on the device; none when that failed, which a toast says. */

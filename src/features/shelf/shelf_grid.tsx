@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { englishCount } from '../../common/format/english_count.ts';
 import { BookMasonryGrid } from '../../ui/books/book_masonry_grid.tsx';
 import { useNearEnd } from '../../ui/lists/use_near_end.ts';
 import { useViewContext, type ViewContext } from '../../ui/view_context.ts';
@@ -67,7 +68,7 @@ function ShelfCountFooter({ count }: { readonly count: number }) {
   const { tr } = useViewContext();
   return (
     <p className={styles.count} data-testid="shelf-count">
-      {tr(`共 ${count} 本书`, `${count} books`)}
+      {tr(`共 ${count} 本书`, englishCount(count, 'book'))}
     </p>
   );
 }

@@ -159,7 +159,7 @@ test('a download that fails doesn’t stop the others', async () => {
   service.disturb('/api/app/v1/books/101', lost, 99);
   selection.select(['srv_101', emma, 'srv_102']);
   await actions.download();
-  expect([context.toast, selection.active]).toEqual(['Downloaded 1 books', false]);
+  expect([context.toast, selection.active]).toEqual(['Downloaded 1 book', false]);
   await screen.onBookTap(library.byId('srv_101')!);
   expect(context.toast).toBe('This book has not been downloaded. Connect to the internet and try again.');
 });

@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { CoreScope } from '../../app/core_scope.ts';
 import { DrawingFailures } from '../../app/start_failed.tsx';
+import { englishCount } from '../../common/format/english_count.ts';
 import { importedBookAuthorForDisplay } from '../../data/import/import_messages.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
 import { shelfStatus } from '../../data/library/shelf_texts.ts';
@@ -112,7 +113,7 @@ export function ShelfGroupTile({ cell, onTap }: { readonly cell: ShelfGroupCell;
       }
       title={group.name}
       titleLines={1}
-      status={context.tr(`${books.length} 本`, `${books.length} books`)}
+      status={context.tr(`${books.length} 本`, englishCount(books.length, 'book'))}
       onTap={onTap}
       testId={`shelf-group-tile-${group.id}`}
     />

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { englishCount } from '../../common/format/english_count.ts';
 import { deviceLabel, lastSeen } from '../../data/session/device_labels.ts';
 import type { LoginDevice } from '../../data/session/login_devices.ts';
 import { FilledButton, SecondaryActionButton } from '../../ui/controls/buttons.tsx';
@@ -37,7 +38,7 @@ function LoginDeviceSelectionDialog({ devices }: { readonly devices: readonly Lo
     >
       {tr(
         `已登录 ${devices.length} 台设备，请选择一台退出后继续。被退出设备上的本地书籍不会被删除。`,
-        `You are signed in on ${devices.length} devices. Choose one to sign out before continuing. Local books on the signed-out device will be kept.`,
+        `You are signed in on ${englishCount(devices.length, 'device')}. Choose one to sign out before continuing. Local books on the signed-out device will be kept.`,
       )}
       <div role="radiogroup" aria-label={title}>
         {devices.map((device) => (

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
+import { englishCount } from '../../common/format/english_count.ts';
 import { useViewContext } from '../view_context.ts';
 import styles from './book_cards.module.css';
-import { englishBookCount } from './book_count.ts';
 
 export interface CategoryCardProps {
   readonly name: string;
@@ -24,7 +24,7 @@ export function CategoryCard({ name, count, cover, onTap, testId }: CategoryCard
         <span className={styles.name} title={name}>
           {name}
         </span>
-        <span className={styles.count}>{tr(`${count} 本书籍`, englishBookCount(count))}</span>
+        <span className={styles.count}>{tr(`${count} 本书籍`, englishCount(count, 'book'))}</span>
       </span>
     </button>
   );

@@ -1,6 +1,6 @@
+import { englishCount } from '../../common/format/english_count.ts';
 import { useViewContext } from '../view_context.ts';
 import styles from './book_cards.module.css';
-import { englishBookCount } from './book_count.ts';
 
 export interface LevelCardProps {
   /** "B1", "L2". */
@@ -18,7 +18,7 @@ export function LevelCard({ code, label, count, onTap, testId }: LevelCardProps)
     <button type="button" className={`${styles.card} ${styles.level}`} data-testid={testId} onClick={onTap}>
       <span className={styles.code}>{code}</span>
       <span className={styles.label}>{label}</span>
-      <span className={styles.count}>{tr(`${count} 本`, englishBookCount(count))}</span>
+      <span className={styles.count}>{tr(`${count} 本`, englishCount(count, 'book'))}</span>
     </button>
   );
 }

@@ -17,8 +17,8 @@ const keySteps: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 
 
 export interface DailyActivityChartProps {
   readonly title: string;
-  /** Written after each number. */
-  readonly unit: string;
+  /** What stands after a number. */
+  readonly unit: (value: number) => string;
   /** The oldest first. */
   readonly points: readonly ChartPoint[];
 }
@@ -32,9 +32,10 @@ export function DailyActivityChart({ title, unit, points }: DailyActivityChartPr
   const [selectedIndex, setSelectedIndex] = useState<number>();
   const selected = points[selectedIndex ?? -1];
   const total = sum(points.map(({ value }) => value));
-  const average = `${formatNumber(total / Math.max(points.length, 1))} ${unit}`;
+  const withUnit = (value: number) => `${formatNumber(value)} ${unit(value)}`;
+  const average = withUnit(total / Math.max(points.length, 1));
   const spoken = points.map(
-    ({ date, value }) => `${monthAndDay(context, date)} ${formatNumber(value)}${tr('', ' ')}${unit}`,
+    ({ date, value }) => `${monthAndDay(context, date)} ${formatNumber(value)}${tr('', ' ')}${unit(value)}`,
   );
 
   const onClick = ({ clientX, currentTarget }: MouseEvent) => {
@@ -54,7 +55,7 @@ export function DailyActivityChart({ title, unit, points }: DailyActivityChartPr
     <div data-testid="daily-activity-chart">
       <p className={styles.title}>{title}</p>
       <div className={styles.figures} aria-live="polite">
-        <strong>{`${formatNumber(selected?.value ?? total)} ${unit}`}</strong>
+        <strong>{withUnit(selected?.value ?? total)}</strong>
         {selected ? (
           <>
             <span className={styles.chosen}>{monthAndDay(context, selected.date)}</span>

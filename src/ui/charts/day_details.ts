@@ -1,5 +1,6 @@
 import type { LanguageContext } from '../../common/app_language.ts';
 import { clamp } from '../../common/clamp.ts';
+import { englishCount } from '../../common/format/english_count.ts';
 import { formatNumber, formatPercent } from '../../common/format/format_number.ts';
 import { formatReadingDuration } from '../../common/format/format_reading_duration.ts';
 import { type ChartCounts, type ChartDay, type ChartTotals, monthAndDay, translationsOf } from './chart_values.ts';
@@ -68,8 +69,11 @@ function textsOf({ tr, isEnglish: english }: LanguageContext, counts: ChartCount
     words:
       readChars < 1
         ? tr('0 词（0 字符）', '0 words (0 characters)')
-        : tr(`约 ${words} 词（${readChars} 字符）`, `About ${words} words (${readChars} characters)`),
-    assisted: `${translatedChars} ${tr('字符', 'characters')}`,
+        : tr(
+            `约 ${words} 词（${readChars} 字符）`,
+            `About ${englishCount(words, 'word')} (${englishCount(readChars, 'character')})`,
+          ),
+    assisted: tr(`${translatedChars} 字符`, englishCount(translatedChars, 'character')),
     share: formatPercent(readChars > 0 ? clamp(1 - translatedChars / readChars, 0, 1) : undefined),
     translations: tr(
       `${translations} 次（词 ${wordLookups} · 句 ${sentenceLookups} · 段 ${paragraphLookups}）`,

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { AppScope } from '../../../app/app_scope.ts';
+import { englishCount } from '../../../common/format/english_count.ts';
 import { deviceLabel, lastSeen } from '../../../data/session/device_labels.ts';
 import type { DeviceList, LegacyLoginSession, LoginDevice } from '../../../data/session/login_devices.ts';
 import { SecondaryActionButton, TextButton } from '../../../ui/controls/buttons.tsx';
@@ -54,7 +55,7 @@ function Devices({ state, list }: { readonly state: LoginDevicesState; readonly 
         <AccountFormHint
           text={tr(
             `每个账号最多登录 ${policy.maxDevices} 台设备。最多 ${policy.maxOnlineDevices} 台设备同时使用在线翻译。`,
-            `Sign in on up to ${policy.maxDevices} devices. Up to ${policy.maxOnlineDevices} devices can use online translation at once.`,
+            `Sign in on up to ${englishCount(policy.maxDevices, 'device')}. Up to ${englishCount(policy.maxOnlineDevices, 'device')} can use online translation at once.`,
           )}
           testId="device-usage-rules"
         />

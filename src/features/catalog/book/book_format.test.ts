@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { BookSummary } from '../../../data/book_summary.ts';
-import { formatFileSize, formatLevelLine, formatReadingHours, formatWordCount } from './book_format.ts';
+import { formatFileSize, formatLevelLine, formatReadingHours } from './book_format.ts';
 
 test.each([
   [0, '', ''],
@@ -11,14 +11,6 @@ test.each([
   [630, '约 11 小时', 'About 11 h'],
 ])('%i minutes of reading', (minutes, ...texts) => {
   expect([formatReadingHours(minutes, false), formatReadingHours(minutes, true)]).toEqual(texts);
-});
-
-test.each([
-  [0, '', ''],
-  [1, '1 词', '1 words'],
-  [99_999, '10.0 万词', '99999 words'],
-])('%i words', (count, ...texts) => {
-  expect([formatWordCount(count, false), formatWordCount(count, true)]).toEqual(texts);
 });
 
 test.each([

@@ -2,7 +2,6 @@ import { bookLanguageName } from '../../../common/book_language.ts';
 import { formatDate } from '../../../common/format/format_date.ts';
 import { formatBytes } from '../../../common/format/format_number.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
-import { wordCountLabel } from '../../../data/catalog/catalogue_labels.ts';
 import { discoverLevelByValue } from '../../../data/catalog/discover_level.ts';
 
 const shortLanguageNames = new Map([
@@ -26,10 +25,6 @@ export function formatReadingHours(minutes: number, english: boolean): string {
   if (minutes < 60) return english ? `About ${minutes} min` : `约 ${minutes} 分钟`;
   const hours = minutes >= 600 ? Math.round(minutes / 60) : Math.round(minutes / 6) / 10;
   return english ? `About ${hours} h` : `约 ${hours} 小时`;
-}
-
-export function formatWordCount(count: number, english: boolean): string {
-  return english && count >= 1 ? `${count} words` : wordCountLabel(count);
 }
 
 export function formatAddedAt(time: Date | undefined): string {

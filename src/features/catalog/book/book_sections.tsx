@@ -2,13 +2,13 @@ import { type ReactNode, useState } from 'react';
 import { openBookDetail, openBrowse } from '../../../app/routes.tsx';
 import { formatPercent } from '../../../common/format/format_number.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
-import { catalogCategoryName } from '../../../data/catalog/catalogue_labels.ts';
+import { catalogCategoryName, wordCountLabel } from '../../../data/catalog/catalogue_labels.ts';
 import { LaurelBadge } from '../../../ui/books/laurel_badge.tsx';
 import { AppCard } from '../../../ui/pages/app_card.tsx';
 import { SectionHeader } from '../../../ui/pages/section_header.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { CatalogCover } from '../catalog_cover.tsx';
-import { formatLanguage, formatLevelLine, formatReadingHours, formatWordCount } from './book_format.ts';
+import { formatLanguage, formatLevelLine, formatReadingHours } from './book_format.ts';
 import styles from './book_sections.module.css';
 
 const longestPlainIntro = 80;
@@ -17,7 +17,7 @@ export function BookStats({ book }: { readonly book: BookSummary }) {
   const { tr, isEnglish } = useViewContext();
   const isRated = book.recommendRate !== undefined;
   const badge = isRated ? book.ratingBadge.trim() : '';
-  const words = formatWordCount(book.wordCount, isEnglish);
+  const words = wordCountLabel(book.wordCount, { english: isEnglish });
   const time = formatReadingHours(book.readingMinutes, isEnglish);
   const cell = (value: string, caption: ReactNode) => (
     <div>

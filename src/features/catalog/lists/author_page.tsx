@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { openAuthorWorks } from '../../../app/routes.tsx';
+import { englishCount } from '../../../common/format/english_count.ts';
 import { requireObject } from '../../../common/json_values.ts';
 import { DiscoverAuthor, parseBookList } from '../../../data/catalog/catalogue_models.ts';
 import { AuthorPortrait } from '../../../ui/books/author_portrait.tsx';
@@ -30,7 +31,7 @@ export function AuthorPage({ id, lang, name }: AuthorPageProps) {
         <>
           <Introduction author={value.author} />
           <div className={styles.works}>
-            <h2>{tr(`作品 ${value.books.length}`, `${value.books.length} books`)}</h2>
+            <h2>{tr(`作品 ${value.books.length}`, englishCount(value.books.length, 'book'))}</h2>
             <button
               type="button"
               data-testid="author-all-works"

@@ -1,6 +1,7 @@
 import { CoreScope } from '../../../app/core_scope.ts';
 import { openBrowse } from '../../../app/routes.tsx';
 import { ScopedCover } from '../../../app/scoped_cover.tsx';
+import { englishCount } from '../../../common/format/english_count.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import type { SearchRankedBook } from '../../../data/catalog/catalogue_models.ts';
 import { RatingLine } from '../../../ui/books/rating_line.tsx';
@@ -107,7 +108,8 @@ function SearchHotBoard({ books, onOpen }: SearchHotBoardProps) {
 function SearchRankedRow({ ranked, onTap }: { readonly ranked: SearchRankedBook; readonly onTap: () => void }) {
   const { rank, book, metric } = ranked;
   const { tr, isEnglish } = useViewContext();
-  const readers = book.readerCount > 0 ? book.readerCount + tr(' 人在读', ' readers') : '';
+  const readers =
+    book.readerCount > 0 ? tr(`${book.readerCount} 人在读`, englishCount(book.readerCount, 'reader')) : '';
   const readerLine = (!isEnglish && metric) || readers;
   return (
     <Tappable className={styles.ranked} testId={`search-hot-${rank}`} onTap={onTap}>

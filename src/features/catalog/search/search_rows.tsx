@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { ScopedCover } from '../../../app/scoped_cover.tsx';
 import { cssColor } from '../../../common/color.ts';
+import { englishCount } from '../../../common/format/english_count.ts';
 import type { DiscoverAuthor } from '../../../data/catalog/catalogue_models.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
@@ -72,7 +73,7 @@ export function SearchAuthorRow({ author, onTap }: RowProps & { readonly author:
     <SearchSuggestRow testId={`search-result-author-${id}`} onTap={onTap}>
       <AuthorInitial id={id} name={name} size={40} />
       <TwoLines first={name} second={nameOrig} query="" />
-      {works > 0 && <span className={styles.aside}>{works + tr(' 部作品', works === 1 ? ' work' : ' works')}</span>}
+      {works > 0 && <span className={styles.aside}>{tr(`${works} 部作品`, englishCount(works, 'work'))}</span>}
     </SearchSuggestRow>
   );
 }

@@ -1,3 +1,4 @@
+import { englishCount } from '../../../common/format/english_count.ts';
 import type { GuideAuthor } from '../../../data/reading_guide/guide_browse_page.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { Tappable } from '../../../ui/controls/tappable.tsx';
@@ -31,7 +32,7 @@ function GuideAuthorRow({ author, onTap }: { readonly author: GuideAuthor; reado
   const locale = readingGuideDeviceLocale(context);
   const { key, name, profile, itemCount } = author;
   const otherName = profile && localizedName(profile, locale);
-  const count = context.tr(`已收录 ${itemCount} 本`, `${itemCount} books`);
+  const count = context.tr(`已收录 ${itemCount} 本`, englishCount(itemCount, 'book'));
   const facts = [...(profile ? authorFacts(profile, locale) : []), count].join(' · ');
   return (
     <Tappable

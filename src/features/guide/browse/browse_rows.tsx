@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { openFindBooks } from '../../../app/routes.tsx';
+import { englishCount } from '../../../common/format/english_count.ts';
 import type { GuideItem } from '../../../data/reading_guide/guide_item.ts';
 import { BookListRow } from '../../../ui/books/book_list_row.tsx';
 import { RatingLine } from '../../../ui/books/rating_line.tsx';
@@ -37,7 +38,7 @@ export function BrowseRows({ state, links }: BrowseRowsProps) {
   if (state.section === 'authors') {
     return (
       <>
-        <p className={styles.count}>{tr(`${total} 位作者`, `${total} authors`)}</p>
+        <p className={styles.count}>{tr(`${total} 位作者`, englishCount(total, 'author'))}</p>
         {emptyIf(authors.length)}
         <GuideAuthorRows authors={authors} onAuthor={(author) => links.browse(state, { author })} />
       </>

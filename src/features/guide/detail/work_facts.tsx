@@ -1,5 +1,6 @@
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { bookLanguageName } from '../../../common/book_language.ts';
+import { englishCount } from '../../../common/format/english_count.ts';
 import type { GuideDifficulty, GuideItem } from '../../../data/reading_guide/guide_item.ts';
 import type { GuideCategory } from '../../../data/reading_guide/reading_guide_snapshot.ts';
 import { AppCard } from '../../../ui/pages/app_card.tsx';
@@ -55,5 +56,5 @@ function levelRange({ tr }: LanguageContext, { min, max }: GuideDifficulty): str
 }
 
 function wordCount({ tr }: LanguageContext, count: number): string {
-  return tr(count < 10_000 ? `${count}词` : `${(count / 10_000).toFixed(1)}万词`, `${count} words`);
+  return tr(count < 10_000 ? `${count}词` : `${(count / 10_000).toFixed(1)}万词`, englishCount(count, 'word'));
 }

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { ScopedCover } from '../../../app/scoped_cover.tsx';
+import { englishCount } from '../../../common/format/english_count.ts';
 import { formatReadingDuration } from '../../../common/format/format_reading_duration.ts';
 import { importedBookAuthorForDisplay } from '../../../data/import/import_messages.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
@@ -49,7 +50,7 @@ export const BookReadingTile = memo(function BookReadingTile(props: BookActions 
               <p data-testid={`learning-book-completed-${bookKey}`}>
                 {tr(
                   `已读完 ${completions.count} 次 · 最近完成 ${finished}`,
-                  `Completed ${completions.count} times · Last completed ${finished}`,
+                  `Completed ${englishCount(completions.count, 'time')} · Last completed ${finished}`,
                 )}
               </p>
             )}

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { englishNoun } from '../../../common/format/english_count.ts';
 import { DailyActivityChart } from '../../../ui/charts/daily_activity_chart.tsx';
 import { LearningFilterButton } from '../../../ui/controls/learning_filter_button.tsx';
 import { SteppedList } from '../../../ui/lists/stepped_list.tsx';
@@ -57,7 +58,7 @@ function Words({ state, data }: { readonly state: VocabPageState; readonly data:
           <AppCard radius={12} padding="10px 12px">
             <DailyActivityChart
               title={tr('近 14 天累计翻译', 'Translations over the last 14 days')}
-              unit={tr('次', 'times')}
+              unit={(value) => tr('次', englishNoun(value, 'time'))}
               points={points}
             />
           </AppCard>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { AppScope } from '../../../app/app_scope.ts';
 import { openBookNotes } from '../../../app/routes.tsx';
 import type { LanguageContext } from '../../../common/app_language.ts';
+import { englishNoun } from '../../../common/format/english_count.ts';
 import { formatReadingDuration } from '../../../common/format/format_reading_duration.ts';
 import { sum } from '../../../common/sum.ts';
 import { SecondaryActionButton } from '../../../ui/controls/buttons.tsx';
@@ -33,8 +34,12 @@ interface TabProps {
   readonly tab: NotesSummaryTab;
 }
 
-function unitLabel({ tr }: LanguageContext, tab: NotesSummaryTab): string {
-  return { excerpts: tr('摘录', 'Highlights'), notes: tr('笔记', 'Notes'), bookmarks: tr('书签', 'Bookmarks') }[tab];
+const units = { excerpts: ['摘录', 'Highlight'], notes: ['笔记', 'Note'], bookmarks: ['书签', 'Bookmark'] } as const;
+
+/** A heading, or what stands after that number. */
+function unitLabel({ tr }: LanguageContext, tab: NotesSummaryTab, count = 0): string {
+  const [chinese, english] = units[tab];
+  return tr(chinese, englishNoun(count, english));
 }
 
 /** How many excerpts, notes and bookmarks the reader has in each book. */
@@ -50,7 +55,8 @@ export function NotesSummaryPage({ initialTab }: { readonly initialTab?: NotesSu
   const booksOf = (tab: NotesSummaryTab) => load?.books[tab] ?? [];
   const totalOf = (tab: NotesSummaryTab) => sum(booksOf(tab).map(({ count }) => count));
   const tab = chosen ?? (['notes', 'excerpts', 'bookmarks'] as const).find((other) => totalOf(other) > 0) ?? 'notes';
-  const [unit, total, bookCount] = [unitLabel(context, tab), totalOf(tab), booksOf(tab).length];
+  const [total, bookCount] = [totalOf(tab), booksOf(tab).length];
+  const unit = unitLabel(context, tab, total);
   const tabs = notesTabs.map((other) => ({
     value: other,
     label: tabLabel(unitLabel(context, other), totalOf(other)),
@@ -65,7 +71,7 @@ export function NotesSummaryPage({ initialTab }: { readonly initialTab?: NotesSu
     <PageScaffold
       titleBlock={
         <TwoLineTitle
-          title={unit}
+          title={unitLabel(context, tab)}
           subtitle={tr(`${total}个${unit} · 留在了${bookCount}本书上`, `${total} ${unit} · Books: ${bookCount}`)}
           testIds={['notes-summary-title', 'notes-summary-subtitle']}
         />
@@ -162,7 +168,7 @@ function NoteBookCard({ state, tab, book }: TabProps & { readonly book: NoteBook
       heading={
         <span className={styles.count}>
           <b data-testid={`notes-book-count-${id}`}>{count}</b>
-          {tr(' 个', ' ') + unitLabel(context, tab)}
+          {tr(' 个', ' ') + unitLabel(context, tab, count)}
         </span>
       }
       footnote={status ? `${statusLabels[status]} · ${time}` : time}

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { englishCount } from '../../../common/format/english_count.ts';
 import { formatReadingDuration } from '../../../common/format/format_reading_duration.ts';
 import type { ReadingDetailData } from '../../../data/reading/reading_detail_data.ts';
 import { ReadingCombinedChart } from '../../../ui/charts/reading_combined_chart.tsx';
@@ -20,9 +21,10 @@ export const ReadingFigures = memo(function ReadingFigures({ data, roundId, onRo
   const rounds = data.chronologicalRounds;
   const options = roundOptions(context, rounds);
   const shown = data.filterByRound(roundId);
+  const days = shown.readingDays;
   const figures = [
     [tr('累计时长', 'Total time'), formatReadingDuration(shown.totalSeconds, { english })],
-    [tr('阅读天数', 'Days read'), `${shown.readingDays} ${tr('天', shown.readingDays === 1 ? 'day' : 'days')}`],
+    [tr('阅读天数', 'Days read'), tr(`${days} 天`, englishCount(days, 'day'))],
     [tr('单日阅读最久', 'Longest day'), formatReadingDuration(shown.bestDaySeconds, { english })],
   ];
   return (

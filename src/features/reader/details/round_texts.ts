@@ -1,5 +1,6 @@
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { clamp } from '../../../common/clamp.ts';
+import { englishCount } from '../../../common/format/english_count.ts';
 import { formatPercent } from '../../../common/format/format_number.ts';
 import { sumCounts } from '../../../data/reading/reading_activity.ts';
 import { compareReadingRounds } from '../../../data/reading/reading_comparison.ts';
@@ -67,14 +68,14 @@ function comparisonText({ tr }: LanguageContext, rounds: readonly ReadingRound[]
   if (improvement === undefined) {
     return tr(
       `共同阅读 ${sharedChars} 字符，达到 200 字符后展示重读比较`,
-      `${sharedChars} characters in common. Compare rereads after 200.`,
+      `${englishCount(sharedChars, 'character')} in common. Compare rereads after 200.`,
     );
   }
   const points = (Math.abs(improvement) * 100).toFixed(1);
   const direction = improvement >= 0 ? tr('下降', 'fell') : tr('上升', 'rose');
   return tr(
     `同段 ${sharedChars} 字符：翻译依赖${direction} ${points} 个百分点`,
-    `${sharedChars} characters in common. Translation use ${direction} by ${points} percentage points.`,
+    `${englishCount(sharedChars, 'character')} in common. Translation use ${direction} by ${points} percentage points.`,
   );
 }
 

@@ -1,3 +1,4 @@
+import { englishCount } from '../../../common/format/english_count.ts';
 import { sum } from '../../../common/sum.ts';
 import type { BookSummary } from '../../../data/book_summary.ts';
 import { LaurelBadge } from '../../../ui/books/laurel_badge.tsx';
@@ -27,7 +28,7 @@ export function RatingDistribution({ book }: { readonly book: BookSummary | unde
             {percent ? tr(`推荐值 ${percent}%`, `${percent}% recommend`) : tr('评价不足', 'Too few ratings')}
           </strong>
         )}
-        <p>{tr(`${ratingCount} 人点评`, `${ratingCount} ratings`)}</p>
+        <p>{tr(`${ratingCount} 人点评`, englishCount(ratingCount, 'rating'))}</p>
       </div>
       <div className={styles.bars}>
         {ratingKinds.map((kind, index) => {
