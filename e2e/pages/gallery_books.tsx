@@ -17,7 +17,7 @@ const books = [
   { originalTitle: 'The Strange Case of Dr Jekyll and Mr Hyde', author: 'Robert Louis Stevenson', coverUrl: '' },
   { originalTitle: 'Der Prozess', author: 'Franz Kafka', coverUrl: 'local:books/wide.png' },
   { originalTitle: 'Don Quijote', author: 'Miguel de Cervantes', coverUrl: 'local:books/tall.png' },
-].map((book) => ({ ...book, id: book.originalTitle, fraction: 0.125 }));
+].map((book) => ({ ...book, id: book.originalTitle, progress: 0.125 }));
 
 const nothing = () => {};
 

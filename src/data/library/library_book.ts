@@ -4,7 +4,7 @@ import type { LocalShelfEntry } from './local_shelf_entry.ts';
 import type { ReadingCacheEntry } from './reading_cache_entry.ts';
 import { ShelfBook } from './shelf_book.ts';
 
-type Derived = 'downloaded' | 'displayTitle' | 'originalTitle' | 'statusLabel' | 'toShelfBook';
+type Derived = 'downloaded' | 'progress' | 'displayTitle' | 'originalTitle' | 'statusLabel' | 'toShelfBook';
 
 /** One book of the library as the screens see it, wherever it comes from. */
 export class LibraryBook {
@@ -32,7 +32,7 @@ export class LibraryBook {
   readonly addedAt: Date | undefined = undefined;
   readonly lastOpenedAt: Date | undefined = undefined;
   readonly cfi: string = '';
-  /** From 0 to 1. */
+  /** Where the place lies in the book, from 0 to 1. */
   readonly fraction: number = 0;
   readonly finishedAt: Date | undefined = undefined;
 
@@ -79,6 +79,11 @@ export class LibraryBook {
   /** The book's file is on the device. */
   get downloaded(): boolean {
     return this.relPath !== '';
+  }
+
+  /** How much has been read. A place is where its page begins: that of a short book's last page lies well before 1. */
+  get progress(): number {
+    return this.finishedAt ? 1 : this.fraction;
   }
 
   get displayTitle(): string {

@@ -8,8 +8,7 @@ interface StartedBook {
   readonly originalTitle: string;
   readonly coverUrl: string;
   /** From 0 to 1. */
-  readonly fraction: number;
-  readonly finishedAt?: Date | undefined;
+  readonly progress: number;
 }
 
 export interface ContinueReadCardProps<B> extends Pick<BookCoverProps, 'resolver' | 'headers'> {
@@ -39,8 +38,7 @@ export function ContinueReadCard<B extends StartedBook>(props: ContinueReadCardP
     />
   );
   const alone = others.length === 0;
-  // A place is where its page begins: a short book ends well before 100.
-  const percent = first.finishedAt ? 100 : Math.round(first.fraction * 100);
+  const percent = Math.round(first.progress * 100);
   const card = (
     <Tappable className={styles.card} onTap={() => onOpen(first)} testId={alone ? 'home-continue' : 'home-continue-0'}>
       <div className={styles.text}>

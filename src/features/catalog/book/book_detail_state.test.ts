@@ -80,6 +80,17 @@ describe('reading', () => {
     expect([context.toast, state.downloading]).toEqual(['打开失败：资源下载失败，请重试', false]);
   });
 
+  test('a finished book is read whole, wherever its reader stopped; the place alone allows a rating', async () => {
+    const { open, library, readTo } = await startApp();
+    const state = await open();
+    await library.ensureDownloaded(state.detail.value!);
+    await readTo(0.2);
+    await library.markFinished('srv_102', true);
+    expect([state.progress, state.canRate]).toEqual([1, false]);
+    await library.markFinished('srv_102', false);
+    expect(state.progress).toBe(0.2);
+  });
+
   test('opens nothing for a reader who has left the page', async () => {
     const { open, context } = await startApp();
     const state = await open();

@@ -41,7 +41,8 @@ export class BookDetailState extends ChangeNotifier {
   }
 
   get progress(): number {
-    return Math.max(this._entry?.fraction ?? 0, this.detail.value?.my.progress ?? 0);
+    const { finished = false, progress = 0 } = this.detail.value?.my ?? {};
+    return finished ? 1 : Math.max(this._entry?.progress ?? 0, progress);
   }
 
   get myRating(): string | undefined {
@@ -49,7 +50,9 @@ export class BookDetailState extends ChangeNotifier {
   }
 
   get canRate(): boolean {
-    return this.progress >= ratingFrom || (this.detail.value?.my.canRate ?? false);
+    // The service judges by the place: a book that was only marked as finished may not be rated.
+    const { canRate = false, progress = 0 } = this.detail.value?.my ?? {};
+    return canRate || Math.max(this._entry?.fraction ?? 0, progress) >= ratingFrom;
   }
 
   readonly load = async (): Promise<void> => {

@@ -74,7 +74,7 @@ export function CoverBlock({ book, authorLine, onAuthor }: CoverBlockProps) {
 }
 
 /** None before the first page is turned. */
-export function continueLabel({ tr }: LanguageContext, fraction: number): string | undefined {
-  const percent = Math.round(fraction * 100);
-  return fraction > 0 ? tr(`继续阅读 ${percent}%`, `Continue reading · ${percent}%`) : undefined;
+export function continueLabel({ tr }: LanguageContext, progress: number): string | undefined {
+  const percent = Math.round(progress * 100);
+  return progress > 0 ? tr(`继续阅读 ${percent}%`, `Continue reading · ${percent}%`) : undefined;
 }

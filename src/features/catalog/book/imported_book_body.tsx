@@ -42,7 +42,7 @@ export function ImportedBookBody({ id }: { readonly id: string }) {
         <>
           <SecondaryActionButton label={tr('移出书架', 'Remove from bookshelf')} onTap={remove} />
           <FilledButton
-            label={continueLabel(context, entry.fraction) ?? tr('继续阅读', 'Continue reading')}
+            label={continueLabel(context, entry.progress) ?? tr('继续阅读', 'Continue reading')}
             onTap={() => void openReader(context, entry.toShelfBook())}
           />
         </>

@@ -76,8 +76,7 @@ async function loadMeta(
   const meta = new Map<string, BookMeta>();
   for (const key of bookKeys) {
     const entry = entries.get(key);
-    // A place is where its page begins, so that of a short book's last page lies well before the end.
-    if (entry) meta.set(key, metaOf(entry, entry.finishedAt ? 1 : entry.fraction));
+    if (entry) meta.set(key, metaOf(entry, entry.progress));
   }
   if (!catalogue) return meta;
   const ask = async (key: string) => {
