@@ -121,6 +121,18 @@ test('when the last reply is lost, Back still leaves, and the next visit finishe
   await expectSignedIn(page, true);
 });
 
+test('a low screen shows the mark, the trouble and the buttons; the lowest at least the trouble', async ({ page }) => {
+  await page.route('**/auth/capabilities?*', (route) => route.abort());
+  await startApp(page);
+  const expectInSight = (...keys: string[]) =>
+    Promise.all(keys.map((key) => expect(page.getByTestId(key)).toBeInViewport({ ratio: 1 })));
+  await page.setViewportSize({ width: 320, height: 568 });
+  await openSignIn(page);
+  await expectInSight('login-brand', 'server-error', 'login-phone-sms', 'login-consent');
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expectInSight('server-error', 'login-phone-sms', 'login-consent');
+});
+
 test('newer agreements are asked for on the way, and bring no native method into a browser', async ({ page }) => {
   await page.route('**/auth/capabilities?*', async (route) => {
     const reply = await (await route.fetch()).json();

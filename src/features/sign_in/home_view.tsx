@@ -13,12 +13,16 @@ import type { SignInState } from './sign_in_state.ts';
 
 /** Beyond a phone's width the buttons would only grow longer. */
 const widest = 480;
+/** Down to this height the mark, a message and one button fit. The carrier's page needs more, and never shows there. */
+const leastHeight = 520;
+const anotherButton = 66;
 
 /** The first view of the sign-in page, on the same frames as the carrier's page. */
 export function HomeView({ state }: { readonly state: SignInState }) {
   const { tr } = useViewContext();
-  const { native, disabled } = state;
-  const layout = native.layout(widest);
+  const { native, disabled, login, blocked } = state;
+  const others = Number(native.enabled('wechat')) + Number(login.platform === 'ios');
+  const layout = native.layout(widest, blocked ? undefined : leastHeight + others * anotherButton);
   const frames = useRef<HTMLDivElement>(null);
   const agreement = useRef<HTMLDivElement>(null);
 
@@ -35,7 +39,7 @@ export function HomeView({ state }: { readonly state: SignInState }) {
   }, [native]);
 
   // A low screen would show the mark alone, with no sign that the buttons and the agreement lie below it.
-  const scrollTop = state.blocked ? 0 : layout.effectiveHeight - layout.height;
+  const scrollTop = blocked ? 0 : layout.effectiveHeight - layout.height;
   useLayoutEffect(() => void frames.current!.parentElement!.scrollTo(0, scrollTop), [scrollTop]);
 
   // Beneath a native page nothing may change its look.
@@ -49,7 +53,7 @@ export function HomeView({ state }: { readonly state: SignInState }) {
           Vuna
         </h1>
         <div className={styles.news} style={{ top: layout.name.top + layout.name.height + 12 }}>
-          {state.blocked && <StatusBlock state={state} />}
+          {blocked && <StatusBlock state={state} />}
           <Feedback state={state} />
         </div>
         <div style={layout.main}>

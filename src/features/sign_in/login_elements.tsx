@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { Spinner, TextButton } from '../../ui/controls/buttons.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './login_elements.module.css';
@@ -37,6 +38,10 @@ export function Feedback({ state }: { readonly state: SignInState }) {
   const { login, message, native } = state;
   // The reader is in the carrier's page or another app then.
   const elsewhere = native.running && login.phase === 'authorizing';
+  const error = message && tr(...message);
+  const alert = useRef<HTMLParagraphElement>(null);
+  // On a low screen it may come where nobody looks.
+  useEffect(() => void alert.current?.scrollIntoView({ block: 'nearest' }), [error]);
   return (
     <div className={styles.feedback}>
       {state.requireCurrentAccount && (
@@ -47,9 +52,9 @@ export function Feedback({ state }: { readonly state: SignInState }) {
           )}
         </p>
       )}
-      {message && (
-        <p className={styles.error} role="alert" data-testid="server-error">
-          {tr(...message)}
+      {error && (
+        <p ref={alert} className={styles.error} role="alert" data-testid="server-error">
+          {error}
         </p>
       )}
       {login.busy && !elsewhere && (

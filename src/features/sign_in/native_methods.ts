@@ -9,7 +9,7 @@ import type { SignInState } from './sign_in_state.ts';
 import { type Message, unavailableMessage } from './sign_in_texts.ts';
 
 /** What the page has measured of itself. */
-export type PageMetrics = Omit<LoginScreen, 'ios' | 'showWechat' | 'english'>;
+export type PageMetrics = Omit<LoginScreen, 'ios' | 'showWechat' | 'english' | 'leastHeight'>;
 
 const closeUnconfirmed: Message = [
   '授权页关闭未确认，请重试',
@@ -75,8 +75,8 @@ export class NativeMethods {
     return this._available.has(provider) && (this._page.login.capabilities?.offers(provider) ?? false);
   }
 
-  /** For the page's whole width unless a smaller one is given. */
-  layout(maxWidth = Infinity): LoginLayout {
+  /** For the page's whole width, and as high as the carrier's page has to be, unless less is given. */
+  layout(maxWidth = Infinity, leastHeight?: number): LoginLayout {
     const { login, context } = this._page;
     return LoginLayout.compute({
       ...this._metrics,
@@ -84,6 +84,7 @@ export class NativeMethods {
       ios: login.platform === 'ios',
       showWechat: this.enabled('wechat'),
       english: context.isEnglish,
+      leastHeight,
     });
   }
 

@@ -13,6 +13,8 @@ export interface LoginScreen {
   readonly textScale?: number;
   /** The height that the agreement's text needs. */
   readonly privacyContentHeight?: number;
+  /** Below it the page scrolls. Absent: what the carrier's page needs. */
+  readonly leastHeight?: number;
 }
 
 type FrameName =
@@ -27,10 +29,10 @@ export interface LoginLayout extends LoginScreen, Readonly<Record<FrameName, Fra
 
 export const LoginLayout = {
   compute(screen: LoginScreen): LoginLayout {
-    const { ios, showWechat, textScale = 1, privacyContentHeight = 0 } = screen;
+    const { ios, showWechat, textScale = 1, privacyContentHeight = 0, leastHeight = 740 } = screen;
     const width = Math.round(screen.width);
     const scale = clamp(textScale, 1, 2);
-    const effectiveHeight = Math.max(screen.height, 740 + 400 * (scale - 1));
+    const effectiveHeight = Math.max(screen.height, leastHeight + 400 * (scale - 1));
     const row = (top: number, height: number) => ({ left: 24, top, width: width - 48, height });
     const buttonHeight = Math.round(52 * scale);
     const buttonAbove = ({ top }: Frame, gap = 14) => row(top - gap - buttonHeight, buttonHeight);
