@@ -77,7 +77,7 @@ export function ContentsList(props: ContentsListProps) {
               <Icon name="bookmark" size={20} />
             </span>
             <span className={styles.text}>
-              <span className={styles.twoLines}>
+              <span className={styles.twoLines} dir="auto">
                 {bookmarkSnippet(bookmark.label) || tr('书签位置', 'Bookmark location')}
               </span>
               <small>{tr('点击回到原文', 'Tap to return to the text')}</small>
@@ -110,7 +110,9 @@ export function ContentsList(props: ContentsListProps) {
           data-testid={`toc-item-${entry.id}`}
           onClick={() => props.onSelectEntry(entry)}
         >
-          <span className={`${styles.text} ${styles.twoLines}`}>{title}</span>
+          <span className={`${styles.text} ${styles.twoLines}`} dir="auto">
+            {title}
+          </span>
           <span className={styles.page}>{tocPages?.[row.index]}</span>
         </button>
       </div>

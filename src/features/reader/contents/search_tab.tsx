@@ -98,7 +98,9 @@ function SearchBody({ search, onSearchResult }: Omit<SearchTabProps, 'onCancel'>
     <div key={search.generation} className={styles.body} data-testid="book-search-results">
       {search.grouped.map((group, groupIndex) => (
         <section key={groupIndex}>
-          <h3 className={styles.chapter}>{group.label || tr('（无章节）', '(No chapter)')}</h3>
+          <h3 className={styles.chapter} dir="auto">
+            {group.label || tr('（无章节）', '(No chapter)')}
+          </h3>
           {group.results.map((result, index) => (
             <button
               key={index}
@@ -107,7 +109,7 @@ function SearchBody({ search, onSearchResult }: Omit<SearchTabProps, 'onCancel'>
               disabled={result.cfi === ''}
               onClick={() => onSearchResult(result)}
             >
-              <span>
+              <span dir="auto">
                 {result.excerpt.before}
                 <mark>{result.excerpt.match}</mark>
                 {result.excerpt.after}

@@ -106,7 +106,11 @@ function DragPreview({ state, above }: { readonly state: ProgressState; readonly
       data-testid="progress-drag-preview"
     >
       {placeText(scale, value)}
-      {chapter && <p className={styles.chapter}>{chapter}</p>}
+      {chapter && (
+        <p className={styles.chapter} dir="auto">
+          {chapter}
+        </p>
+      )}
     </div>
   );
 }
