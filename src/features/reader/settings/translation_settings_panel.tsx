@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import type { ValueNotifier } from '../../../common/change_notifier.ts';
 import { readerOptionLabel } from '../../../engine/settings/reader_option_label.ts';
@@ -152,6 +153,9 @@ function SpeechRate({ state, controller, speaking }: SpeechRateProps) {
   const isPlaying = state.preview === 'asked' || (state.preview === 'started' && isSpeaking);
   const label = tr('朗读速度', 'Speech speed');
   const rate = state.rate.toFixed(2);
+  const failure = useRef<HTMLParagraphElement>(null);
+  // A low screen shows only the panel's beginning.
+  useEffect(() => void failure.current?.scrollIntoView({ block: 'nearest' }), [state.preview]);
   return (
     <>
       <div className={styles.rateLine}>
@@ -182,7 +186,7 @@ function SpeechRate({ state, controller, speaking }: SpeechRateProps) {
         onChanged={(fraction) => state.changeRate(slowestRate + fraction)}
       />
       {state.preview === 'failed' && (
-        <p className={styles.failure} role="alert" data-testid="translation-preview-error">
+        <p ref={failure} className={styles.failure} role="alert" data-testid="translation-preview-error">
           {tr(
             '暂时无法试听，请检查系统语音服务后重试。',
             "Can't play the preview. Check your system speech settings and try again.",
