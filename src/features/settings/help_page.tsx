@@ -1,6 +1,7 @@
 import { AppScope } from '../../app/app_scope.ts';
 import type { AppEdition } from '../../app/edition.ts';
 import type { LanguageContext } from '../../common/app_language.ts';
+import { orientationLockAvailable } from '../../platform/orientation.ts';
 import { Icon } from '../../ui/controls/icons.tsx';
 import { SettingsGroup, SettingsTile } from '../../ui/pages/settings_group.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
@@ -79,12 +80,20 @@ function questions({ tr }: LanguageContext, edition: AppEdition): readonly (read
         'Once signed in, verify your identity and delete your account in Settings → Account and security. Deletion takes effect at once and permanently clears the account’s learning data. Guest data stays separate and is not merged into a signed-in account.',
       ),
     ],
-    [
-      tr('阅读时为什么会锁屏 / 不能横屏？', 'Why does the screen lock or stay in portrait?'),
-      tr(
-        '「不自动锁屏」默认打开，「允许横屏」默认关闭，可在设置里更改。',
-        'Use the screen awake and landscape options in Settings to adjust reading behavior.',
-      ),
-    ],
+    orientationLockAvailable()
+      ? [
+          tr('阅读时为什么会锁屏 / 不能横屏？', 'Why does the screen lock or stay in portrait?'),
+          tr(
+            '「不自动锁屏」默认打开，「允许横屏」默认关闭，可在设置里更改。',
+            'Use the screen awake and landscape options in Settings to adjust reading behavior.',
+          ),
+        ]
+      : [
+          tr('阅读时为什么会锁屏？', 'Why does the screen lock?'),
+          tr(
+            '「不自动锁屏」默认打开，可在设置里更改。',
+            'Use the screen awake option in Settings to adjust reading behavior.',
+          ),
+        ],
   ];
 }
