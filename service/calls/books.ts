@@ -57,7 +57,7 @@ export function addBooks(service: LocalService): void {
       ...catalogue.describe(book),
       download_url: `/api/app/v1/books/${book.id}/file`,
       same_author: others({ author: authorIdOf(book) }),
-      similar: others({ category: book.category }),
+      similar: others({ level: `${book.level}` }),
       my: mine(book, userId),
     });
   });
