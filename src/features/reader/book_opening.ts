@@ -46,14 +46,17 @@ export class BookOpening extends ChangeNotifier {
   /** May be tried again after a failure. */
   async open(): Promise<void> {
     const { engine, book, bookKey, sourceLang, imported, language } = this._reading;
-    const { library, files, initialCfi, loadTextLibrary } = this._sources;
+    const { library, bookRepository, files, initialCfi, loadTextLibrary } = this._sources;
+    const catalogueId = imported ? undefined : book?.bookId;
     const isRetry = this._phase === 'failed';
     this._show('opening', 'loading…');
     try {
       if (library.localOnly && !imported) {
         throw new StateError(language.tr('请从本机书架打开导入书籍', 'Open imported books from your bookshelf'));
       }
-      if (isRetry) await this._downloadDropped();
+      if (isRetry && catalogueId !== undefined && !library.byBookId(catalogueId)?.downloaded) {
+        await library.ensureDownloaded(await bookRepository.getBook(catalogueId));
+      }
       const [file, { cfi, fraction }] = await Promise.all([
         book ? files.forWorker('documents', book.relPath) : sampleBook(),
         partingPlaceStored(library).then(() => startPlace(book, initialCfi, this._sources)),
@@ -70,8 +73,11 @@ export class BookOpening extends ChangeNotifier {
       if (!this._reading.isCurrent()) return;
       const reason = describeError(error);
       debugLog(`The book did not open: ${reason}`);
-      if (error instanceof BookWorkerException && error.code === 'invalid') await this._dropDownload();
-      if (!this._reading.isCurrent()) return;
+      if (catalogueId !== undefined && error instanceof BookWorkerException && error.code === 'invalid') {
+        // Else nobody would ever ask for the book again.
+        await library.dropDownload(catalogueId).catch(logFailure('A damaged download was not dropped'));
+        if (!this._reading.isCurrent()) return;
+      }
       this._show('failed', `error: ${language.tr('书籍打开失败 ', "Couldn't open the book: ")}${reason}`);
     }
   }
@@ -88,20 +94,6 @@ export class BookOpening extends ChangeNotifier {
   /** A page that shows stays; a failed opening tells its own reason. */
   onError(message: string): void {
     if (this._phase === 'reading') this._show('reading', `error: ${message}`);
-  }
-
-  /** What came in place of the book must not stay: nobody would ever ask for the book again. */
-  private async _dropDownload(): Promise<void> {
-    const { book, imported } = this._reading;
-    if (book?.bookId === undefined || imported) return;
-    await this._sources.library.dropDownload(book.bookId).catch(logFailure('A damaged download was not dropped'));
-  }
-
-  private async _downloadDropped(): Promise<void> {
-    const { book, imported } = this._reading;
-    const { library, bookRepository } = this._sources;
-    if (book?.bookId === undefined || imported || library.byBookId(book.bookId)?.downloaded) return;
-    await library.ensureDownloaded(await bookRepository.getBook(book.bookId));
   }
 
   private _show(phase: OpeningPhase, status: string): void {

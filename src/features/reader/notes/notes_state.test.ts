@@ -75,6 +75,10 @@ test('what fails is told, and takes nothing from the lists or from an edited tex
   expect(await whileTimePasses(editor.save())).toBe(true);
   await until(() => /load notes/.test(app.context.toast));
   expect([state.notes.value![0]!.body, state.excerpts.value!.length]).toEqual(['Coffee', 1]);
+
+  const late = state.edit(note);
+  state.dispose();
+  expect(await whileTimePasses(late.save())).toBe(true);
 });
 
 test('under another reader an open question and an open editor change nothing', async () => {

@@ -4,6 +4,7 @@ import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { clamp } from '../../../common/clamp.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
+import { SessionChangedException } from '../../../data/api/api_exception.ts';
 import type { Bookmark } from '../../../data/notes/bookmark.ts';
 import type { ReadingNote } from '../../../data/notes/reading_note.ts';
 import { ownBookmarkStore } from '../../../data/notes/resolve_bookmark_store.ts';
@@ -157,7 +158,8 @@ export class NotesState extends ChangeNotifier {
 
   edit({ id, quote, body }: ReadingNote): NoteEditor {
     return new NoteEditor(quote, body, async (edited) => {
-      this._owner.check();
+      // Closing the list ends no edit; another reader does.
+      if (this._owner.hasEnded) throw new SessionChangedException();
       await this._scope.notes.update(this._options.bookKey, id, edited);
       // Should the list not load now, it still says what was stored.
       this.notes.set(this.notes.value?.map((note) => (note.id === id ? note.copyWith({ body: edited.trim() }) : note)));
