@@ -1,4 +1,5 @@
 import type { CDPSession, Locator, Page } from '@playwright/test';
+import { expect, top } from './app.ts';
 
 export interface TouchPoint {
   readonly x: number;
@@ -73,4 +74,34 @@ export async function showKeyboard(page: Page, height: number): Promise<void> {
     Object.defineProperty(visualViewport, 'height', { configurable: true, get: () => innerHeight - covered });
     visualViewport!.dispatchEvent(new Event('resize'));
   }, height);
+}
+
+/**
+ * Taps twice near the button's right end, however slow the machine is: the second tap comes so many milliseconds after
+ * the first one has led elsewhere. Gives the names of what pointers and clicks have reached. The page's clock has to be
+ * installed.
+ */
+export async function tapTwice(button: Locator, gap: number): Promise<string[]> {
+  const page = button.page();
+  await button.click({ trial: true });
+  const { x, y, width, height } = (await button.boundingBox())!;
+  const spot = { x: x + width * 0.8, y: y + height / 2 };
+  const reached = await page.evaluateHandle(() => {
+    const names: string[] = [];
+    const note = ({ target }: Event) => {
+      const route = (target as Element).closest('[data-route]');
+      if (route) names.push((target as Element).closest<HTMLElement>('[data-testid]')?.dataset['testid'] ?? 'page');
+    };
+    for (const type of ['pointerdown', 'click']) addEventListener(type, note, true);
+    return names;
+  });
+  const before = (await top(page).getAttribute('data-route'))!;
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+  const finger = await Finger.on(page);
+  await finger.tap(spot);
+  await expect(top(page)).not.toHaveAttribute('data-route', before);
+  await page.clock.runFor(gap);
+  await finger.tap(spot);
+  await page.clock.resume();
+  return reached.jsonValue();
 }

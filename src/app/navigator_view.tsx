@@ -1,4 +1,5 @@
-import { type ReactNode, Suspense, useEffect, useMemo, useRef } from 'react';
+import { type ReactNode, Suspense, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { afterNextFrame } from '../platform/frame_clock.ts';
 import type { Overlay } from '../ui/layers/overlay.ts';
 import { useNotifier } from '../ui/use_notifier.ts';
 import { BuriedContext, CoveredContext, RouteContext } from '../ui/view_context.ts';
@@ -39,6 +40,7 @@ export function NavigatorView({ navigator, children }: { navigator: HistoryNavig
       ))}
       {blocker && <div ref={holdFocus}>{blocker}</div>}
       <OverlayView overlay={navigator.overlay} />
+      <TapShield top={blocker ?? navigator.top} />
     </div>
   );
 }
@@ -102,4 +104,38 @@ function OverlayView({ overlay }: { overlay: Overlay }) {
       ))}
     </div>
   );
+}
+
+/** For so long after its first frame, nobody can have aimed at what has come, or come to light, under the finger. */
+const shieldDuration = 300;
+
+/** Lies on the spot of the last tap when the top has just changed, and takes the second half of a double tap. */
+function TapShield({ top }: { readonly top: unknown }) {
+  const shield = useRef<HTMLDivElement>(null);
+  const lastTap = useRef<string>(undefined);
+
+  useEffect(() => {
+    const note = ({ clientX, clientY }: PointerEvent) => (lastTap.current = `${clientX}px ${clientY}px`);
+    window.addEventListener('pointerdown', note, true);
+    // Else a finger that lifts after the shield has gone would still tap what lies there.
+    const keep = (event: Event) => event.preventDefault();
+    shield.current!.addEventListener('touchstart', keep, { passive: false });
+    return () => window.removeEventListener('pointerdown', note, true);
+  }, []);
+
+  useLayoutEffect(() => {
+    if (!lastTap.current) return;
+    const { style } = shield.current!;
+    style.translate = lastTap.current;
+    style.display = 'block';
+    const hide = () => (style.display = 'none');
+    let timer: ReturnType<typeof setTimeout>;
+    const forget = afterNextFrame(() => (timer = setTimeout(hide, shieldDuration)));
+    return () => {
+      forget();
+      clearTimeout(timer);
+    };
+  }, [top]);
+
+  return <div ref={shield} className={styles.shield} onMouseDown={(event) => event.preventDefault()} />;
 }

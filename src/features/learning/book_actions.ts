@@ -18,11 +18,7 @@ export function bookActions(context: ViewContext, state: LearningPageState): Boo
     await state.refresh();
   };
 
-  // The first time, the sheet's code takes long enough to come for a second tap.
-  let showing = false;
   const showDetails = async (book: ReadBook) => {
-    if (showing) return;
-    showing = true;
     const { bookKey, latest, meta } = book;
     const { title, language, level, cefr, wordCount } = meta ?? latest;
     await showReadingDetailSheet(context, {
@@ -37,7 +33,7 @@ export function bookActions(context: ViewContext, state: LearningPageState): Boo
       },
       onFinishedChanged: () => state.refresh(),
       onReread: () => open(book, { fromStart: true }),
-    }).finally(() => (showing = false));
+    });
   };
 
   return { onOpen: open, onDetails: showDetails };

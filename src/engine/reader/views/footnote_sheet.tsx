@@ -1,8 +1,6 @@
-import { useEffect, useState } from 'react';
-import { showVunaPanelSheet, useSheetHold } from '../../../ui/layers/panel_sheet.tsx';
+import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
 import type { ViewContext } from '../../../ui/view_context.ts';
 import styles from './footnote_sheet.module.css';
-import { tapWindow } from './text_taps.ts';
 
 /** Shows a footnote without leaving its page; resolves when it is closed. */
 export function showFootnoteSheet(context: Pick<ViewContext, 'navigator' | 'tr'>, text: string): Promise<void> {
@@ -12,14 +10,6 @@ export function showFootnoteSheet(context: Pick<ViewContext, 'navigator' | 'tr'>
 }
 
 function Footnote({ title, text }: { readonly title: string; readonly text: string }) {
-  // The second tap of a double tap on the mark lands beside the sheet.
-  const [isNew, setIsNew] = useState(true);
-  useSheetHold(isNew);
-  useEffect(() => {
-    const timer = setTimeout(() => setIsNew(false), tapWindow);
-    return () => clearTimeout(timer);
-  }, []);
-
   return (
     <div className={styles.note}>
       <h2>{title}</h2>

@@ -8,7 +8,7 @@ import { unchanged } from './turn_place.ts';
 
 /** Share of the width on either side in which a tap turns the page. */
 const edgeZone = 0.12;
-export const tapWindow = 380;
+const tapWindow = 380;
 const tapSlop = 60;
 const granularities: readonly HitGranularity[] = ['word', 'sentence', 'paragraph'];
 
