@@ -1,14 +1,14 @@
 import type { Page } from '@playwright/test';
 import type { InlineConfig } from 'vite';
 import { corpus, corpusBook } from '../corpus.ts';
-import { median, medianOf, report, slowdown } from './figures.ts';
+import { medianOf, report, reportRatio, slowdown } from './figures.ts';
 import { measureInBrowser, pageMetric } from './measure_in_browser.ts';
 import type { Bench } from './page.ts';
 
 /** Measures the engine's layout in a browser, beside the browser's own work in the same run. */
 
 const port = Number(process.argv[2] ?? 4190);
-const rounds = 3;
+const rounds = 9;
 
 const pages: InlineConfig = {
   configFile: false,
@@ -62,14 +62,9 @@ async function measure(page: Page): Promise<void> {
     oneByOne.push(await work('browserOneByOne'));
     atOnce.push(await work('browserAtOnce'));
   }
-  report(
-    `whole book counted, ${pages} pages, against the browser block by block`,
-    median(counted) / median(oneByOne),
-    0.7,
-    '×',
-  );
-  report('the same against the browser in one go', median(counted) / median(atOnce), 1, '×');
-  report('whole book laid out to show, against the browser block by block', median(shown) / median(oneByOne), 0.9, '×');
+  reportRatio(`whole book counted, ${pages} pages, against the browser block by block`, counted, oneByOne, 0.7);
+  reportRatio('the same against the browser in one go', counted, atOnce, 1);
+  reportRatio('whole book laid out to show, against the browser block by block', shown, oneByOne, 0.9);
 
   const steps = await run('steps');
   for (let i = 1; i < rounds; i++) {
