@@ -10,12 +10,15 @@ test.use({ locale: 'en-US' });
 const book = (page: Page, n: number) => top(page).getByTestId(`shelf-tile-imp_${n}`);
 const tiles = (page: Page) => top(page).locator('[data-testid*="-tile-"]');
 
-/** As the service worker leaves what another app has shared. */
+/** As the app leaves what the system has opened in it. */
 async function handOver(page: Page, files: Readonly<Record<string, string>>): Promise<void> {
   await page.evaluate(async (entries) => {
     const cache = await caches.open('vuna-handed-over');
     for (const [i, [name, text]] of entries.entries())
-      await cache.put(`/handed-over/${Date.now() + i}`, new Response(text, { headers: { 'x-file-name': name } }));
+      await cache.put(
+        `/handed-over/${Date.now() + i}`,
+        new Response(text, { headers: { 'x-file-name': name, 'x-opened': 'true' } }),
+      );
   }, Object.entries(files));
   await page.reload();
 }

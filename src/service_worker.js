@@ -41,21 +41,34 @@ addEventListener('install', (event) => event.waitUntil(storeAhead(core)));
 // No window of an earlier version is left by now. The first one of all came from the network.
 addEventListener('activate', (event) => event.waitUntil(Promise.all([removeOldFiles(), clients.claim()])));
 
-/** Another app shares books with this one. They wait here until the app, which opens now, takes them. */
+const mostWaiting = 10;
+const largestBook = 64 * 2 ** 20;
+
+/**
+ * Another app shares books with this one. They wait here until the app, which opens now, asks the reader about them:
+ * any web site can send some too, and hide where it comes from.
+ */
 async function receive(request) {
+  const { referrer } = request;
+  if (/^https?:/.test(referrer) && new URL(referrer).origin !== location.origin) return;
   const cache = await caches.open('vuna-handed-over');
-  for (const [i, file] of (await request.formData()).getAll('book').entries()) {
+  const files = (await request.formData()).getAll('book').filter((entry) => entry instanceof File);
+  const room = Math.max(0, mostWaiting - (await cache.keys()).length);
+  for (const [i, file] of files.slice(0, room).entries()) {
+    const isTooLarge = file.size > largestBook;
     const headers = { 'x-file-name': encodeURIComponent(file.name) };
-    await cache.put(`/handed-over/${Date.now() + i}-${crypto.randomUUID()}`, new Response(file, { headers }));
+    if (isTooLarge) headers['x-error'] = encodeURIComponent('文件超过 64 MB');
+    const response = new Response(isTooLarge ? null : file, { headers });
+    await cache.put(`/handed-over/${Date.now() + i}-${crypto.randomUUID()}`, response);
   }
-  return Response.redirect('/', 303);
 }
 
 addEventListener('fetch', (event) => {
   const { request } = event;
   const url = new URL(request.url);
   if (request.method === 'POST' && url.pathname === '/receive-book') {
-    event.respondWith(receive(request));
+    const open = () => Response.redirect('/', 303);
+    event.respondWith(receive(request).then(open, open));
     return;
   }
   // Everything else, the online service and its pages above all, goes its own way.

@@ -7,18 +7,21 @@ import { inSettings, test } from './journey.ts';
 
 test.use({ serviceWorkers: 'allow' });
 
-/** As the system's share sheet does it: the app is opened with a posted form. */
-async function share(page: Page, name: string, text: string): Promise<void> {
+/** As the system's share sheet does it, or any page: the app is opened with a posted form. */
+async function share(page: Page, name: string, text: string, app = ''): Promise<void> {
   await page.evaluate(
-    ([name, text]) => {
+    ([name, text, app]) => {
       const shared = new DataTransfer();
       shared.items.add(new File([text], name));
       const form = document.body.appendChild(document.createElement('form'));
-      Object.assign(form, { action: '/receive-book', method: 'post', enctype: 'multipart/form-data' });
-      form.append(Object.assign(document.createElement('input'), { type: 'file', name: 'book', files: shared.files }));
+      Object.assign(form, { action: `${app}/receive-book`, method: 'post', enctype: 'multipart/form-data' });
+      form.append(
+        Object.assign(document.createElement('input'), { name: 'book', value: 'No file' }),
+        Object.assign(document.createElement('input'), { type: 'file', name: 'book', files: shared.files }),
+      );
       form.submit();
     },
-    [name, text] as const,
+    [name, text, app] as const,
   );
 }
 
@@ -41,9 +44,10 @@ inSettings('en-dark', () => {
     await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
     await context.setOffline(true);
     await share(page, 'The Nightingale.txt', tale('the_nightingale'));
-    await expect(see('received-book-title')).toHaveText('The Nightingale', { timeout: 20_000 });
+    const title = page.getByLabel(tr('书名', 'Title'), { exact: true });
+    await expect(title).toHaveValue('The Nightingale', { timeout: 20_000 });
     await look('received');
-    await tap('received-book-read');
+    await tap('import-confirm');
     await swipeOn(page);
 
     await tapWord(page, 250);
@@ -96,4 +100,32 @@ inSettings('en-dark', () => {
     await expect(page.locator('[data-route]').last()).toContainText('The Nightingale');
     await look('all-notes');
   });
+});
+
+test('a web site brings no book into the library, and what the reader declines is gone', async ({
+  page,
+  context,
+  baseURL,
+}) => {
+  await startApp(page);
+  await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
+  const sendFrom = async (site: string, headers: Record<string, string>) => {
+    await context.route(site, (route) => route.fulfill({ contentType: 'text/html', headers, body: 'A web site' }));
+    await page.goto(site);
+    await share(page, 'Bait.txt', 'Once upon a time.', baseURL);
+  };
+  const waiting = () =>
+    page.evaluate(async () => (await (await caches.open('vuna-handed-over')).keys()).map(({ url }) => url));
+
+  await sendFrom('http://hidden.example/', { 'referrer-policy': 'no-referrer' });
+  await expect(page.getByTestId('import-dialog')).toBeVisible({ timeout: 20_000 });
+  await page.goBack();
+  await expect(page.getByTestId('received-book-dialog')).toHaveCount(0);
+  await expect.poll(waiting).toEqual([]);
+  await expect(tile(page, 'Vuna')).toBeVisible();
+  await expect(tile(page, 'Bait')).toHaveCount(0);
+
+  await sendFrom('http://open.example/', {});
+  await expect(tile(page, 'Vuna')).toBeVisible();
+  expect(await waiting()).toEqual([]);
 });

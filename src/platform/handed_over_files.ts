@@ -4,6 +4,9 @@ import { debugLog, describeError } from '../common/debug_log.ts';
 const cacheName = 'vuna-handed-over';
 const folder = '/handed-over/';
 const nameHeader = 'x-file-name';
+const errorHeader = 'x-error';
+/** Only the reader opens files in the app. Whatever else waits may come from anybody. */
+const openedHeader = 'x-opened';
 
 declare global {
   interface Window {
@@ -26,8 +29,12 @@ export async function answerFileImport(method: string, args: unknown): Promise<u
   const paths = (await cache.keys()).map((request) => new URL(request.url).pathname).sort();
   return Promise.all(
     paths.map(async (path) => {
-      const name = (await cache.match(path))?.headers.get(nameHeader) ?? '';
-      return { id: path.slice(folder.length), name: decodeURIComponent(name), path };
+      const headers = (await cache.match(path))?.headers;
+      const read = (header: string) => decodeURIComponent(headers?.get(header) ?? '');
+      return {
+        ...{ id: path.slice(folder.length), name: read(nameHeader), path, error: read(errorHeader) || undefined },
+        unconfirmed: !headers?.has(openedHeader),
+      };
     }),
   );
 }
@@ -39,7 +46,7 @@ export function followOpenedFiles(onFiles: () => void): void {
       const cache = await caches.open(cacheName);
       for (const [i, handle] of files.entries()) {
         const file = await handle.getFile();
-        const headers = { [nameHeader]: encodeURIComponent(file.name) };
+        const headers = { [nameHeader]: encodeURIComponent(file.name), [openedHeader]: 'true' };
         await cache.put(`${folder}${Date.now() + i}-${crypto.randomUUID()}`, new Response(file, { headers }));
       }
       if (files.length > 0) onFiles();

@@ -16,6 +16,8 @@ export class IncomingBookFile {
     readonly path: string,
     /** Why the host could not provide the file. */
     readonly error: string | undefined,
+    /** It may not come from the reader, who is asked before it is saved. */
+    readonly unconfirmed = false,
   ) {}
 
   /** Throws a `FormatError` with the message for the reader. */
@@ -74,11 +76,13 @@ export class ExternalBookIntake extends ChangeNotifier {
   private async _drain(): Promise<void> {
     const listed = await this._ask('takePending');
     const files = (Array.isArray(listed) ? listed : []).flatMap((entry: unknown) => {
-      const { id, name, path, error } = asObject(entry) ?? {};
+      const { id, name, path, error, unconfirmed } = asObject(entry) ?? {};
       if (typeof id !== 'string' || typeof name !== 'string' || typeof path !== 'string' || this._seen.has(id))
         return [];
       this._seen.add(id);
-      return [new IncomingBookFile(id, name, path, typeof error === 'string' ? error : undefined)];
+      return [
+        new IncomingBookFile(id, name, path, typeof error === 'string' ? error : undefined, unconfirmed === true),
+      ];
     });
     if (files.length === 0) return;
     this._queue = [...this._queue, ...files];

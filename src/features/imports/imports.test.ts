@@ -161,7 +161,8 @@ test('a text whose account changes as it is stored comes again, and is there onc
 test('a received book that could not be stored is tried again', async () => {
   const { scope, device } = await openApp();
   vi.spyOn(device.files, 'write').mockRejectedValueOnce(new Error('full'));
-  const received = new ReceivedBook(scope, new IncomingBookFile('1', 'a.txt', 'a.txt', undefined), () => true);
+  const file = new IncomingBookFile('1', 'a.txt', 'a.txt', undefined);
+  const received = new ReceivedBook(scope, file, () => true, vi.fn());
   await received.attempt;
   expect(received.error).toBe('书籍保存失败，请重试');
   received.retry();

@@ -1,7 +1,9 @@
 import { CoreScope } from '../../app/core_scope.ts';
 import { openReader } from '../../app/routes.tsx';
 import type { IncomingBookFile } from '../../data/import/external_book_intake.ts';
+import type { BookImportPreview } from '../../data/import/inspect_book_import.ts';
 import type { ViewContext } from '../../ui/view_context.ts';
+import { showImportConfirmation } from './import_confirmation.tsx';
 import { ReceivedBook } from './received_book.ts';
 import { showReceivedBookDialog } from './received_book_dialog.tsx';
 
@@ -11,7 +13,8 @@ export async function receiveFile(
   file: IncomingBookFile,
   isCurrent: () => boolean,
 ): Promise<boolean> {
-  const received = new ReceivedBook(CoreScope.of(context), file, isCurrent);
+  const ask = (preview: BookImportPreview) => showImportConfirmation(context, preview);
+  const received = new ReceivedBook(CoreScope.of(context), file, isCurrent, ask);
   const book = await showReceivedBookDialog(context, received);
   if (received.busy || !isCurrent()) {
     // The next try must find what this one still stores.

@@ -25,12 +25,14 @@ export function showReceivedBookDialog(context: ViewContext, received: ReceivedB
 function ReceivedBookDialog({ received }: { readonly received: ReceivedBook }) {
   const context = useViewContext();
   const { tr, route } = context;
-  const { busy, result, error, file, retry } = useNotifier(received);
+  const { answer, result, error, file, retry } = useNotifier(received);
+  const busy = received.busy || answer !== undefined;
   const isCurrent = useSelected(CoreScope.of(context).library, received.isCurrent);
   useBackHandler(() => received.busy);
   useEffect(() => {
     if (!isCurrent) route.close();
-  }, [isCurrent, route]);
+    else if (answer) route.close(answer.book);
+  }, [isCurrent, answer, route]);
 
   const failed = error !== undefined;
   const ended = failed ? tr('无法导入', 'Could not import') : tr('书籍已就绪', 'Book ready');
