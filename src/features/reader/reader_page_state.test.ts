@@ -106,6 +106,18 @@ test('text that scrolls by itself keeps its place when the app hides, and when a
   expect(secondsOpen() - before).toBe(5);
 });
 
+test('a place that could not be stored is stored when the app hides', async () => {
+  const { engine, place } = await app.open();
+  vi.spyOn(app.scope.library, 'updateProgress').mockRejectedValueOnce(new Error('refused'));
+  const before = place.cfi;
+  void engine.next();
+  await until(() => place.cfi !== before);
+  await passTime(100);
+  expect(entry().cfi).toBe(before);
+  appLifecycle.value = 'hidden';
+  await until(() => entry().cfi === place.cfi);
+});
+
 test('a look into a catalogue book moves nobody; the first turn does', async () => {
   const { catalogueBook: book, scope, service } = app;
   const { library, bookRepository } = scope;
