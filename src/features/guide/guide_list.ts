@@ -145,7 +145,12 @@ export class GuideList {
   private async _after(shown: Listed): Promise<Listed> {
     const { query, page } = shown;
     const next = await this._fetchOrStored(query, page.nextCursor);
-    if (next?.page.publication.version !== page.publication.version) return this._fetchFirst(query);
+    if (next?.page.publication.version !== page.publication.version) {
+      const first = await this._fetchFirst(query);
+      // From a cache on the way, maybe. Shown, it would send the reader into the same refusal, without end.
+      if (first.page.publication.version === page.publication.version) throw new ReadingGuidePublicationChanged();
+      return first;
+    }
     return this._options.paging === 'batches' ? next : append(shown, next);
   }
 

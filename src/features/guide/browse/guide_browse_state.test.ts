@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { addReadingGuide } from '../../../../service/calls/reading_guide.ts';
-import { succeeded } from '../../../../service/replies.ts';
-import { Held, lost } from '../../../../service/trouble.ts';
+import { failed, succeeded } from '../../../../service/replies.ts';
+import { Held, lost, replaced } from '../../../../service/trouble.ts';
 import { browsePath, GuideInTests } from '../../../data/reading_guide/testing/guide_in_tests.ts';
 import { type GuideBrowseOptions, GuideBrowseState } from './guide_browse_state.ts';
 
@@ -47,13 +47,18 @@ test('a page that only repeats rows ends the list', async () => {
   expect([list.items.length, list.page?.nextCursor]).toEqual([30, undefined]);
 });
 
-test('a new publication starts the list again from the top; one taken back leaves the rows', async () => {
+test('a new publication starts the list again from the top; one taken back, or not served yet, leaves the rows', async () => {
   const { guide, list } = await opened();
   await list.loadNext();
   const { identity } = list;
-  addReadingGuide(guide.service, '0');
-  await list.loadNext();
-  expect([list.items.length, list.loadMoreFailed, list.identity]).toEqual([60, true, identity]);
+  const refused = replaced(() => failed(409, 409, ''));
+  const notServedYet = () => guide.service.disturb(browsePath, refused);
+  const takenBack = () => addReadingGuide(guide.service, '0');
+  for (const change of [notServedYet, takenBack]) {
+    change();
+    await list.loadNext();
+    expect([list.items.length, list.loadMoreFailed, list.identity]).toEqual([60, true, identity]);
+  }
   addReadingGuide(guide.service, '2');
   await list.loadNext();
   expect([list.items.length, list.publication?.version]).toEqual([30, 2n]);
