@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { lazyCall } from './lazy_call.ts';
+import { lazyCall, lazyLayer } from './lazy_call.ts';
+import { FakeViewContext } from './testing/fake_view_context.ts';
 
 test('a second tap while the code loads opens nothing more, and a failed load is tried again', async () => {
   const open = vi.fn((place: string) => `opened from ${place}`);
@@ -10,4 +11,20 @@ test('a second tap while the code loads opens nothing more, and a failed load is
   expect(open.mock.calls).toEqual([['shelf'], ['reader']]);
   void show('shelf');
   expect(open).toHaveBeenCalledTimes(3);
+});
+
+test('a dialog whose code does not come says so, and ends as if it had been dismissed', async () => {
+  vi.spyOn(console, 'debug').mockImplementation(() => {});
+  const context = new FakeViewContext('english');
+  const ask = lazyLayer(
+    vi
+      .fn(async () => async (_: FakeViewContext, answer: string) => {
+        if (answer === '') throw new Error('Its own failure');
+        return answer;
+      })
+      .mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module')),
+  );
+  expect([await ask(context, 'yes'), context.toast]).toEqual([undefined, 'Could not load. Check your connection.']);
+  expect(await ask(context, 'yes')).toBe('yes');
+  await expect(ask(context, '')).rejects.toThrow('Its own failure');
 });

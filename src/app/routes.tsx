@@ -3,15 +3,15 @@ import type { BrowseQuery } from '../data/catalog/browse_query.ts';
 import type { ShelfBook } from '../data/library/shelf_book.ts';
 import type { ViewContext } from '../ui/view_context.ts';
 import { CoreScope } from './core_scope.ts';
-import { lazyCall } from './lazy_call.ts';
+import { lazyCall, lazyLayer } from './lazy_call.ts';
 import { lazyPage } from './lazy_page.tsx';
 
 // The only place that knows where the features' pages are.
 export const ShelfPage = lazyPage(async () => (await import('../features/shelf/shelf_page.tsx')).ShelfPage);
-export const showGroupDialog = lazyCall(
+export const showGroupDialog = lazyLayer(
   async () => (await import('../features/shelf/groups/group_dialog.tsx')).showGroupDialog,
 );
-export const confirmImportedRemove = lazyCall(
+export const confirmImportedRemove = lazyLayer(
   async () => (await import('../features/shelf/confirm_imported_remove.ts')).confirmImportedRemove,
 );
 export const confirmAndImportBook = lazyCall(
@@ -48,7 +48,7 @@ export async function openReader(context: ViewContext, book: ShelfBook, initialC
   context.navigator.popThrough('/reader');
   await context.navigator.push('/reader', () => <ReaderPage book={book} initialCfi={initialCfi} />);
 }
-export const showReadingDetailSheet = lazyCall(
+export const showReadingDetailSheet = lazyLayer(
   async () => (await import('../features/reader/details/reading_detail_sheet.tsx')).showReadingDetailSheet,
 );
 
@@ -144,8 +144,8 @@ export function openLoginDevices({ navigator }: Pick<ViewContext, 'navigator'>):
 }
 
 const signIn = () => import('../features/sign_in/entry_points.tsx');
-export const openLogin = lazyCall(async () => (await signIn()).openLogin);
-export const ensureRegistered = lazyCall(async () => (await signIn()).ensureRegistered);
+export const openLogin = lazyLayer(async () => (await signIn()).openLogin);
+export const ensureRegistered = lazyLayer(async () => (await signIn()).ensureRegistered);
 export const ensureVerifiedPhone = async (context: ViewContext) =>
   (await signIn()).ensureVerifiedPhone(context, () =>
     context.navigator.push<boolean>('/bind-phone', () => <IdentitySecurityPage />),

@@ -23,12 +23,16 @@ export function appOnDevice(): Promise<unknown> {
   return navigator.serviceWorker?.ready ?? new Promise(() => {});
 }
 
-/** Gets the newest version of the app ready, and tells whether loading the page anew brings another than this one. */
+/**
+ * Gets the newest version of the app ready, and tells whether loading the page anew brings another than this one.
+ * Rejects when that can't be told, or when a file of the new version didn't come.
+ */
 export async function fetchNextVersion(): Promise<boolean> {
   const registration = await navigator.serviceWorker?.getRegistration();
   await registration?.update();
   const worker = registration?.installing;
   if (worker) await new Promise((resolve) => worker.addEventListener('statechange', resolve, { once: true }));
+  if (worker?.state === 'redundant') throw new Error('The new version could not be stored.');
   // Answered as a new start would be: by the device's copy where there is one.
   const page = await fetch('/', { cache: 'no-cache' });
   const running = document.querySelector('script[type=module][src]')!.getAttribute('src')!;

@@ -1,7 +1,8 @@
+import { useEffect } from 'react';
 import symbol from '../../../assets/brand/vuna-symbol-flat.svg?url';
 import { AppScope } from '../../app/app_scope.ts';
 import { showAppUpdateDialog } from '../../app/routes.tsx';
-import { debugLog, describeError } from '../../common/debug_log.ts';
+import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import type { AppUpdateController } from '../../data/update/app_update_controller.ts';
 import { appPackage } from '../../platform/app_package.ts';
 import { openLink } from '../../platform/open_link.ts';
@@ -75,6 +76,9 @@ function CheckRow({ controller }: { readonly controller: AppUpdateController }) 
   const { checking, lastCheck } = useNotifier(controller);
   const hasNews = !checking && lastCheck?.updateAvailable === true;
   const known = hasNews ? tr('发现新版本', 'Update available') : `v${appPackage.version}`;
+
+  // With the first new release, the files that this page would load it from are gone from the server.
+  useEffect(() => void showAppUpdateDialog.load().catch(logFailure('The update dialog did not load')), []);
 
   const checkForUpdate = async () => {
     try {

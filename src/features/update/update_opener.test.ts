@@ -4,22 +4,35 @@ import { UpdateOpener } from './update_opener.ts';
 
 const release = AppRelease.fromJson({ version_name: '2', build_number: 2, download_url: 'https://vuna.test/get' });
 
-function openerWith(fetchNextVersion: () => Promise<boolean>) {
-  const device = { fetchNextVersion, restart: vi.fn(), openLink: vi.fn(() => false) };
+/** `looks` are what comes of each look for the next version: it is there, it isn't, or that can't be told. */
+function openerWith(...looks: (boolean | Error)[]) {
+  const fetchNextVersion = async () => {
+    const look = looks.shift() ?? new Error('One look too many');
+    if (look instanceof Error) throw look;
+    return look;
+  };
+  const device = { fetchNextVersion, restart: vi.fn(), openLink: vi.fn(() => true) };
   return { ...device, opener: new UpdateOpener(release, device) };
 }
 
-test('where the next version didn’t come, the download is tried, and the next tap gets the version', async () => {
-  const { opener, restart, openLink } = openerWith(
-    vi.fn().mockRejectedValueOnce(new TypeError()).mockResolvedValue(true),
-  );
-  expect([await opener.openUpdate(), opener.busy]).toEqual([false, false]);
-  await opener.openUpdate();
-  expect([openLink.mock.calls, restart.mock.calls]).toEqual([[['https://vuna.test/get']], [[]]]);
+const lost = new TypeError('Failed to fetch');
+
+test.each([
+  ['was ready when the dialog opened', [true], 'restart'],
+  ['has reached the server since', [false, true], 'restart'],
+  ['was lost on its way, and comes now', [lost, true], 'restart'],
+  ['does not exist', [false, false], 'download'],
+  ['is lost again', [lost, lost], 'nothing'],
+] as const)('at the tap, a next version that %s: %j leads to %s', async (_, looks, what) => {
+  const { opener, restart, openLink } = openerWith(...looks);
+  expect(await opener.openUpdate()).toBe(what !== 'nothing');
+  expect(restart).toHaveBeenCalledTimes(what === 'restart' ? 1 : 0);
+  expect(openLink.mock.calls).toEqual(what === 'download' ? [['https://vuna.test/get']] : []);
+  expect(opener.busy).toBe(what === 'restart');
 });
 
 test('who leaves the dialog while the version is on its way is not thrown out of a book later', async () => {
-  const { opener, restart } = openerWith(async () => true);
+  const { opener, restart } = openerWith(true);
   const opening = opener.openUpdate();
   opener.dispose();
   await opening;

@@ -6,18 +6,20 @@ import { openLink } from '../../platform/open_link.ts';
 
 const browser = { fetchNextVersion, restart: () => location.reload(), openLink };
 
+type NextVersion = 'ready' | 'none' | 'unknown';
+
 /** Gets the reader to a release: the next version of this page where there is one, else the release's download. */
 export class UpdateOpener extends ChangeNotifier {
   private _busy = false;
-  private _hasNextVersion: Promise<boolean>;
+  private _nextVersion: Promise<NextVersion>;
 
   constructor(
     private readonly _release: AppRelease,
     private readonly _device = browser,
   ) {
     super();
-    // Ahead of the tap: browsers open a window only within a moment of it.
-    this._hasNextVersion = this._look();
+    // Ahead of the tap, since storing a version takes a while.
+    this._nextVersion = this._look();
   }
 
   get busy(): boolean {
@@ -27,23 +29,25 @@ export class UpdateOpener extends ChangeNotifier {
   /** False when nothing opened. */
   async openUpdate(): Promise<boolean> {
     this._setBusy(true);
-    const hasNextVersion = await this._hasNextVersion;
+    // Since the dialog opened, the version may have reached the page's server, or the connection come back.
+    if ((await this._nextVersion) !== 'ready') this._nextVersion = this._look();
+    const nextVersion = await this._nextVersion;
     if (this.disposed) return false;
-    if (hasNextVersion) {
+    if (nextVersion === 'ready') {
       this._device.restart();
       return true;
     }
-    // The page's server may be a little behind the service, or was out of reach.
-    this._hasNextVersion = this._look();
     this._setBusy(false);
-    return this._device.openLink(this._release.downloadUrl.href);
+    return nextVersion === 'none' && this._device.openLink(this._release.downloadUrl.href);
   }
 
-  private _look(): Promise<boolean> {
-    return this._device.fetchNextVersion().catch((error: unknown) => {
+  private async _look(): Promise<NextVersion> {
+    try {
+      return (await this._device.fetchNextVersion()) ? 'ready' : 'none';
+    } catch (error) {
       debugLog(`The next version did not come: ${describeError(error)}`);
-      return false;
-    });
+      return 'unknown';
+    }
   }
 
   private _setBusy(busy: boolean): void {

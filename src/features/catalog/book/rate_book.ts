@@ -35,7 +35,7 @@ export async function rateBook(context: ViewContext, wish: RatingWish): Promise<
 
   const wasReady = hasConfirmedRegisteredSession(session) && (withdraw || session.tokens?.pair.user.phoneVerified);
   const outcome = await (withdraw ? ensureRegistered(context, 'review') : ensureVerifiedPhone(context));
-  if (outcome === 'cancelled' || outcome === 'unavailable' || !isWanted()) return false;
+  if (!outcome || outcome === 'cancelled' || outcome === 'unavailable' || !isWanted()) return false;
 
   const { scope } = session;
   // The service judges by the place it knows, and is told only after a pause. An upload under way has an older place.
