@@ -21,6 +21,8 @@ export function breakLines(
   width: number,
   widthsOf: (style: TextStyle) => WordWidths | undefined,
 ): readonly number[] | undefined {
+  // Without a letter there is no line either.
+  if (pieces.length === 0) return [];
   if (style.linesGrow || style.maxLines !== undefined || style.direction !== 'ltr') return undefined;
   const lines = new LineFiller(width);
   let open: OpenWord | undefined;

@@ -30,8 +30,18 @@ export interface TableRowLayout {
   readonly cells: readonly CellPlacement[];
 }
 
+/** What a page break never cuts: a row, or in one higher than a page the lines that begin at one height. */
+export interface TableBand {
+  /** Index of its row. */
+  readonly row: number;
+  /** Both seen from the block's top. Where the lines of two cells differ, the next band may begin above the bottom. */
+  readonly top: number;
+  readonly bottom: number;
+}
+
 export interface TableGrid {
   readonly rows: readonly TableRowLayout[];
+  readonly bands: readonly TableBand[];
 }
 
 /** How a text was set, so that it can be set again in other colours. */

@@ -1,6 +1,7 @@
 import { type Rect, rectHeight, rectWidth, shiftRect } from '../../common/geometry.ts';
 import type { BlockLayout } from './block_layout.ts';
 import type { PageFragment, PageLayout } from './page_layout.ts';
+import { cellFragmentsOf } from './table_bands.ts';
 import { toRun } from './text_map.ts';
 
 /** x, y, width and height on the page, to a tenth of a pixel. */
@@ -38,14 +39,14 @@ function describeFragment(fragment: PageFragment): FragmentDescription[] {
     return [{ kind: 'rule', tag, rect: plain({ ...rect, left: side, right: rect.right - side }) }];
   }
   if (table) {
-    const cells = table.rows.slice(firstLine, lastLine + 1).flatMap((row) => row.cells);
-    const right = Math.max(offset.x, ...cells.map((cell) => offset.x + cell.left + cell.width));
-    const lines = cells.flatMap(({ layout, left, top }) =>
-      linesOf(layout, 0, layout.lines.length - 1, offset.x + left, offset.y + top),
+    const cells = cellFragmentsOf(fragment);
+    const right = Math.max(offset.x, ...cells.map((cell) => cell.rect.right));
+    const lines = cells.flatMap((cell) =>
+      linesOf(cell.block, cell.firstLine, cell.lastLine, cell.offset.x, cell.offset.y),
     );
     return [
       { kind: 'table', tag, rect: plain({ ...rect, left: offset.x, right }), lines },
-      ...cells.flatMap((cell) => pictures(cell.layout, 'img', offset.x + cell.left, offset.y + cell.top)),
+      ...cells.flatMap((cell) => pictures(cell.block, 'img', cell.offset.x, cell.offset.y, cell.rect)),
     ];
   }
   const right = offset.x + (block.setting?.width ?? 0);

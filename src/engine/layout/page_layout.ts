@@ -19,7 +19,7 @@ function compareAnchors(a: Anchor, b: Anchor): number {
 /** The part of one block on one page. */
 export interface PageFragment {
   readonly block: BlockLayout;
-  /** Lines, or rows of a table; both 0 for a picture or a rule. */
+  /** Lines, or bands of a table; both 0 for a picture or a rule. */
   readonly firstLine: number;
   readonly lastLine: number;
   /** Where the block's content is drawn from: a text's paragraph, or the block's top. */

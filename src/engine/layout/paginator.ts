@@ -8,11 +8,12 @@ import type { Anchor, PageFragment, PageLayout } from './page_layout.ts';
 const tolerance = 0.001;
 const headings = new Set(['h1', 'h2', 'h3', 'h4', 'h5', 'h6']);
 
-/** Lines, or a table's rows: what a page break never cuts. */
+/** Lines, or a table's bands: what a page break never cuts. */
 interface Bands {
   readonly count: number;
-  /** Seen from the block's content; for `count`, the last one's bottom. */
+  /** Both seen from the block's content. */
   readonly top: (index: number) => number;
+  readonly bottom: (index: number) => number;
 }
 
 /** Where the flow stands after a block: its bottom, and the margin below it that the next one may share. */
@@ -23,7 +24,7 @@ interface FlowEnd {
 
 /**
  * Stacks a section's blocks in one continuous flow and cuts it into pages. Paragraphs break between lines, tables
- * between rows, pictures never; a heading stays with what follows it.
+ * between rows or, where one is higher than a page, within it, pictures never; a heading stays with what follows it.
  */
 export class Paginator {
   private readonly _marginOf: (box: BlockBox) => EdgeInsets;
@@ -96,19 +97,22 @@ export class Paginator {
     } else if (this._lastBlock) {
       const { index, table, textMap } = this._lastBlock;
       // One more than nothing, so that a page that ends with a picture holds its anchor.
-      this._setEnd(this._anchor(index, (table ? table.rows.length : textMap.length) || 1));
+      this._setEnd(this._anchor(index, (table ? table.bands.length : textMap.length) || 1));
     }
   }
 
   private _placeBands(block: BlockLayout, x: number): void {
     const origin = block.top + contentTop(block);
-    const { count, top } = bandsOf(block);
+    const { count, top, bottom } = bandsOf(block);
     let first = 0;
     // Most blocks fit as a whole.
-    let next = this._fits(origin + top(count)) ? count : 0;
+    let next = this._fits(origin + bottom(count - 1)) ? count : 0;
     while (next < count) {
+      const fits = this._fits(origin + bottom(next));
       const isFirstOnPage = !this._hasContent && next === first;
-      if (isFirstOnPage || this._fits(origin + top(next + 1))) {
+      // Padding above it would push it off the page.
+      if (isFirstOnPage && !fits) this._pageTop = origin + top(next);
+      if (isFirstOnPage || fits) {
         next++;
         continue;
       }
@@ -126,8 +130,8 @@ export class Paginator {
 
   private _addBands(block: BlockLayout, x: number, first: number, last: number): void {
     const y = this._pageY(block.top + contentTop(block));
-    const { top } = bandsOf(block);
-    const rect = { left: 0, top: y + top(first), right: this._spec.width, bottom: y + top(last + 1) };
+    const { top, bottom } = bandsOf(block);
+    const rect = { left: 0, top: y + top(first), right: this._spec.width, bottom: y + bottom(last) };
     this._addFragment({ block, firstLine: first, lastLine: last, offset: { x, y }, rect });
   }
 
@@ -211,13 +215,15 @@ export class Paginator {
 }
 
 function bandsOf({ table, paragraph }: BlockLayout): Bands {
-  if (paragraph) return { count: paragraph.lineCount, top: (index) => paragraph.lineTop(index) };
-  const rows = table?.rows ?? [];
-  const last = rows.at(-1);
-  return { count: rows.length, top: (index) => rows[index]?.top ?? (last ? last.top + last.height : 0) };
+  if (paragraph) {
+    const top = (index: number) => paragraph.lineTop(index);
+    return { count: paragraph.lineCount, top, bottom: (index) => top(index + 1) };
+  }
+  const bands = table?.bands ?? [];
+  return { count: bands.length, top: (index) => bands[index]?.top ?? 0, bottom: (index) => bands[index]?.bottom ?? 0 };
 }
 
-/** Lines are seen from the text, rows from the block. */
+/** Lines are seen from the text, bands from the block. */
 function contentTop({ box }: BlockLayout): number {
   return box.kind === 'paragraph' ? box.style.padding.top : 0;
 }

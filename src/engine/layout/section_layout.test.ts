@@ -183,6 +183,57 @@ test('a table breaks between rows, fills its width and breaks no word that has r
   `);
 });
 
+test('a row higher than a page breaks between the lines of its cells, which may differ in height', () => {
+  const label = `<th style="font-size:24px">${'Big label '.repeat(4)}</th>`;
+  const text = `<td>${'some words that fill lines '.repeat(3)}<img src="wide.png"/> and so on</td>`;
+  expect(print(`${lines(6)}<table><tr>${label}${text}</tr></table>`)).toMatchInlineSnapshot(`
+    "text p 10 10 200 20
+      10 10 46.2 20 Line 1
+    text p 10 30 200 20
+      10 30 46.2 20 Line 2
+    text p 10 50 200 20
+      10 50 46.2 20 Line 3
+    text p 10 70 200 20
+      10 70 46.2 20 Line 4
+    text p 10 90 200 20
+      10 90 46.2 20 Line 5
+    text p 10 110 200 20
+      10 110 46.2 20 Line 6
+    table table 10 130 200 60
+      10 130 36.9 30 Big
+      10 160 55.9 30 label
+      86.7 130 91.1 20 some words
+      86.7 150 95.8 20 that fill lines
+      86.7 170 91.1 20 some words
+    --
+    table table 10 10 200 180
+      10 10 36.9 30 Big
+      10 40 55.9 30 label
+      10 70 36.9 30 Big
+      10 100 55.9 30 label
+      10 130 36.9 30 Big
+      10 160 55.9 30 label
+      86.7 10 95.8 20 that fill lines
+      86.7 30 91.1 20 some words
+      86.7 50 95.8 20 that fill lines
+      86.7 70 123.3 31 ￼
+      86.7 101 72.6 20 and so on
+    image img 86.7 70.2 123.3 30.8"
+  `);
+});
+
+test('a text across columns that hold nothing else has room beside long words', () => {
+  const long = '<td>Incomprehensibilities</td>';
+  expect(print(`<table><tr><td colspan="2">Across two</td>${long}</tr></table>`)).toMatchInlineSnapshot(`
+    "table table 10 10 200 60
+      10 10 35.9 20 Acro
+      10 30 14.9 20 ss
+      10 50 28.3 20 two
+      66.8 10 141.9 20 Incomprehensibili
+      66.8 30 27 20 ties"
+  `);
+});
+
 test('the reader decides on indents; short texts are not torn apart to justify them', () => {
   const justified = 'style="text-align:justify;text-indent:99px"';
   expect(

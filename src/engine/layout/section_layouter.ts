@@ -49,7 +49,7 @@ export class SectionLayouter {
       case 'image':
         return this._layoutImage(box, index);
       case 'table':
-        return yield* layOutTable(this, box, index, this.contentWidthOf(box), this._spec.lineHeight);
+        return yield* layOutTable(this, box, index, this.contentWidthOf(box), this._spec);
       case 'rule':
         return new BlockLayout(box, index, { height: 1 });
       case 'pageBreak':

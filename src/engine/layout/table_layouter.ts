@@ -1,7 +1,9 @@
 import { sum } from '../../common/sum.ts';
 import type { TableBox } from '../box/boxes.ts';
 import { BlockLayout, type CellPlacement, type TableRowLayout } from './block_layout.ts';
+import type { LayoutSpec } from './layout_spec.ts';
 import type { SectionLayouter } from './section_layouter.ts';
+import { bandsOfRow } from './table_bands.ts';
 
 /** Lays a table out as a grid as wide as its room, pausing after each row. Between two columns an em stays free. */
 export function* layOutTable(
@@ -9,7 +11,7 @@ export function* layOutTable(
   table: TableBox,
   index: number,
   width: number,
-  lineHeight: number,
+  { lineHeight, contentHeight }: LayoutSpec,
 ): Generator<void, BlockLayout> {
   const em = layouter.blockFontSize(table);
   const widths = yield* columnWidths(layouter, table, width, em);
@@ -39,7 +41,8 @@ export function* layOutTable(
     top += height;
     yield;
   }
-  return new BlockLayout(table, index, { height: top + padding.bottom, table: { rows } });
+  const bands = rows.flatMap((row, i) => bandsOfRow(row, i, contentHeight));
+  return new BlockLayout(table, index, { height: top + padding.bottom, table: { rows, bands } });
 }
 
 /**
@@ -57,12 +60,14 @@ function* columnWidths(
   const words = Array.from({ length: count }, () => 0);
   for (const row of table.rows) {
     for (const { column, colspan, content } of row.cells) {
-      if (colspan !== 1 || column >= count) continue;
+      if (column >= count) continue;
+      const end = Math.min(column + colspan, count);
       const { padding } = content.style;
       const around = padding.left + padding.right;
       const { word, line } = layouter.naturalWidths(content);
-      words[column] = Math.max(words[column]!, Math.ceil(word) + around + (column < count - 1 ? em : 0));
-      lines[column] = Math.max(lines[column]!, line + around + em);
+      const least = (Math.ceil(word) + around + (end < count ? em : 0)) / (end - column);
+      for (let i = column; i < end; i++) words[i] = Math.max(words[i]!, least);
+      if (colspan === 1) lines[column] = Math.max(lines[column]!, line + around + em);
     }
     yield;
   }

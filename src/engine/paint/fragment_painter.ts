@@ -6,13 +6,14 @@ import type { Paragraph } from '../../skia/paragraph.ts';
 import type { PicturePlace } from '../layout/block_layout.ts';
 import type { PageFragment } from '../layout/page_layout.ts';
 import type { PaintSpec } from '../layout/paint_spec.ts';
+import { cellFragmentsOf } from '../layout/table_bands.ts';
 import type { BlockRange } from '../text/annotation_marker.ts';
 import { type SmallText, smallLineHeight } from './small_text.ts';
 
 const dash = 3;
 const gap = 2;
 
-/** Draws the fragment's lines or rows with the pictures in them. What belongs to other pages is cut off. */
+/** Draws the fragment's lines or cells with the pictures in them. What belongs to other pages is cut off. */
 export function paintFragmentText(canvas: Canvas, fragment: PageFragment, spec: PaintSpec): void {
   const { block, offset, firstLine, lastLine } = fragment;
   if (block.paragraph) {
@@ -25,11 +26,10 @@ export function paintFragmentText(canvas: Canvas, fragment: PageFragment, spec: 
     paintParagraph(canvas, block.paragraph, block.pictures, offset, spec);
     if (isCut) canvas.restore();
   }
-  for (const row of block.table?.rows.slice(firstLine, lastLine + 1) ?? []) {
-    for (const { left, top, layout } of row.cells) {
-      if (!layout.paragraph) continue;
-      paintParagraph(canvas, layout.paragraph, layout.pictures, { x: offset.x + left, y: offset.y + top }, spec);
-    }
+  for (const cell of block.table ? cellFragmentsOf(fragment) : []) {
+    // Letters may lean out of their cell.
+    const { left, right } = fragment.rect;
+    paintFragmentText(canvas, { ...cell, rect: { ...cell.rect, left, right } }, spec);
   }
 }
 
@@ -66,14 +66,9 @@ export function paintFragmentMarks(
   spec: PaintSpec,
 ): void {
   const { block, offset, rect, firstLine, lastLine } = fragment;
-  for (const row of block.table?.rows.slice(firstLine, lastLine + 1) ?? []) {
-    for (const { left, top, layout } of row.cells) {
-      const own = ranges.filter(({ cell }) => cell === layout.box.leaf);
-      if (own.length === 0) continue;
-      const origin = { x: offset.x + left, y: offset.y + top };
-      const cell = { block: layout, firstLine: 0, lastLine: layout.lines.length - 1, offset: origin, rect };
-      paintFragmentMarks(canvas, cell, own, spec);
-    }
+  for (const cell of block.table ? cellFragmentsOf(fragment) : []) {
+    const own = ranges.filter((range) => range.cell === cell.block.box.leaf);
+    if (own.length > 0) paintFragmentMarks(canvas, cell, own, spec);
   }
   const { paragraph, lines, textMap } = block;
   const first = lines[firstLine];

@@ -224,6 +224,38 @@ test('text in tables is reached on the page that shows its row', async () => {
   expect(reader.events.findLast((event) => event.kind === 'tocPages')?.pages).toEqual([page + 1]);
 });
 
+test('a row higher than a page is read on over the next ones, where its places and words are found', async () => {
+  const label = Array.from({ length: 60 }, (_, i) => `label${i}.`);
+  const text = Array.from({ length: 200 }, (_, i) => `text${i}.`);
+  const reader = newReader();
+  const { engine } = reader;
+  await reader.open(testBook([`<table><tr><td>${label.join(' ')}</td><td>${text.join(' ')}</td></tr></table>`]));
+  let read = '';
+  do {
+    read += reader.text;
+    const { cfi } = engine.lastLocation!;
+    const page = engine.pageIndex;
+    expect(reader.missingAt(cfi)).toBeUndefined();
+    await engine.goToCfi(cfi);
+    expect(engine.pageIndex).toBe(page);
+  } while (await engine.next());
+  expect(read.match(/\w+\./g)!.toSorted()).toEqual([...label, ...text].toSorted());
+
+  const last = engine.pageIndex;
+  await reader.count();
+  expect([engine.bookPageTotal, last > 0]).toEqual([last + 1, true]);
+  engine.search('text199', 1);
+  await reader.settle();
+  await wait(50);
+  await engine.goToFraction(0);
+  await engine.goToSearchHit(reader.events.find((event) => event.kind === 'searchResult')!.results[0]!.cfi);
+  expect(engine.pageIndex).toBe(last);
+  const { left, top } = engine.highlights.flashRects[0]!;
+  expect((await engine.performHit({ x: left + 5, y: top + 10 }, 'word'))?.text).toBe('text199');
+  await engine.prev();
+  expect(engine.highlights.flashRects).toEqual([]);
+});
+
 test.skipIf(!corpus)('going to a reported fraction arrives on the page that reported it', async () => {
   const reader = newReader();
   const { engine } = reader;

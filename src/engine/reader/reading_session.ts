@@ -136,7 +136,7 @@ export class ReadingSession {
 
   private _arrived(): void {
     const hasOtherPages = this.relayout.end();
-    this._context.highlights.clearHit();
+    this._context.highlights.clearAll();
     if (!this._context.ready.value) return;
     this.pictures.rebuildCurrent();
     this.reporter.report();

@@ -2,6 +2,7 @@ import type { LeafBlock } from '../../dom/section_text.ts';
 import type { BlockLayout } from '../../layout/block_layout.ts';
 import type { PageFragment } from '../../layout/page_layout.ts';
 import type { SectionLayout } from '../../layout/section_layout.ts';
+import { bandAt } from '../../layout/table_bands.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
 import {
   findShown,
@@ -15,7 +16,7 @@ import { leastOverlap, textFragmentsOf, textOfLine } from './text_fragments.ts';
 /** Where a place shows in a laid-out section. */
 interface ShownLine {
   readonly block: number;
-  /** Of a table the row; 0 for a picture. */
+  /** Of a table the band; 0 for a picture. */
   readonly line: number;
   /** In the section's continuous flow. */
   readonly top: number;
@@ -51,9 +52,10 @@ function lineIn(
   const start = block.top + (placed ? placed.top : block.box.style.padding.top);
   const line = text.paragraph?.lineAt(offsetIn(text)) ?? -1;
   const metrics = text.lines[line];
-  if (!metrics) return { block: index, line: cell?.row ?? 0, top: block.top, bottom: block.top + block.height };
+  const band = (top: number) => block.table && bandAt(block.table, top - block.top);
+  if (!metrics) return { block: index, line: band(start) ?? 0, top: block.top, bottom: block.top + block.height };
   const top = start + metrics.baseline - metrics.ascent;
-  return { block: index, line: cell?.row ?? line, top, bottom: top + metrics.height };
+  return { block: index, line: band(top) ?? line, top, bottom: top + metrics.height };
 }
 
 /** The page that shows the place; what no page shows counts to the last one. A section without text has one place. */
@@ -120,7 +122,7 @@ export function flowFragments({ blocks, spec }: SectionLayout, scrollOffset: num
       x: insets.left + margin.left + (box.kind === 'image' ? 0 : padding.left),
       y: top + (box.kind === 'paragraph' ? padding.top : 0),
     };
-    const last = (table ? table.rows.length : block.lines.length) - 1;
+    const last = (table ? table.bands.length : block.lines.length) - 1;
     fragments.push({ block, firstLine: 0, lastLine: Math.max(0, last), offset, rect });
   }
   return fragments;

@@ -2,6 +2,7 @@ import { type Offset, type Rect, shiftRect } from '../../../common/geometry.ts';
 import type { ParagraphBox } from '../../box/boxes.ts';
 import type { BlockLayout } from '../../layout/block_layout.ts';
 import type { PageFragment } from '../../layout/page_layout.ts';
+import { cellFragmentsOf } from '../../layout/table_bands.ts';
 import type { TextRange } from '../../text/reading_text.ts';
 
 /** Boxes that share no more than this, on either axis, only touch; no more of a line on view is none of it. */
@@ -24,27 +25,10 @@ export interface TextFragment {
 export function textFragmentsOf(fragments: readonly PageFragment[]): TextFragment[] {
   return fragments.flatMap((fragment) => {
     const { block, firstLine, lastLine, offset, rect } = fragment;
-    if (!block.table) return textFragment(block, firstLine, lastLine, offset, rect);
-    return block.table.rows.slice(firstLine, lastLine + 1).flatMap((row) =>
-      row.cells.flatMap(({ left, top, width, layout }) => {
-        const origin = { x: offset.x + left, y: offset.y + top };
-        const cell = { left: origin.x, top: origin.y, right: origin.x + width, bottom: origin.y + layout.height };
-        const shown = intersection(cell, rect);
-        return shown ? textFragment(layout, 0, layout.lines.length - 1, origin, shown) : [];
-      }),
-    );
+    if (block.table) return textFragmentsOf(cellFragmentsOf(fragment));
+    const { box } = block;
+    return block.paragraph && box.kind === 'paragraph' ? [{ block, box, firstLine, lastLine, offset, rect }] : [];
   });
-}
-
-function textFragment(
-  block: BlockLayout,
-  firstLine: number,
-  lastLine: number,
-  offset: Offset,
-  rect: Rect,
-): TextFragment[] {
-  const { box } = block;
-  return block.paragraph && box.kind === 'paragraph' ? [{ block, box, firstLine, lastLine, offset, rect }] : [];
 }
 
 /** Where a range of the block's text shows in this fragment. */
@@ -82,14 +66,4 @@ export function overlaps(a: Rect, b: Rect): boolean {
     Math.min(a.right, b.right) - Math.max(a.left, b.left) > leastOverlap &&
     Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > leastOverlap
   );
-}
-
-function intersection(a: Rect, b: Rect): Rect | undefined {
-  const shared = {
-    left: Math.max(a.left, b.left),
-    top: Math.max(a.top, b.top),
-    right: Math.min(a.right, b.right),
-    bottom: Math.min(a.bottom, b.bottom),
-  };
-  return shared.left < shared.right && shared.top < shared.bottom ? shared : undefined;
 }

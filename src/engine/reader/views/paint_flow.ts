@@ -40,10 +40,10 @@ function blocksOnView({ blocks, spec }: SectionLayout, view: Size, offset: numbe
       x: spec.insets.left + margin.left + (box.kind === 'image' ? 0 : padding.left),
       y: top + (isText ? padding.top : 0),
     };
-    // A table's rows are drawn one by one, and it may have thousands.
-    const rows = table?.rows;
-    const firstLine = rows ? rows.findIndex((row) => top + row.top + row.height >= 0) : 0;
-    const lastLine = rows ? rows.findLastIndex((row) => top + row.top <= view.height) : block.lines.length - 1;
+    // A table may have thousands of rows.
+    const bands = table?.bands;
+    const firstLine = bands ? bands.findIndex((band) => top + band.bottom >= 0) : 0;
+    const lastLine = bands ? bands.findLastIndex((band) => top + band.top <= view.height) : block.lines.length - 1;
     if (firstLine < 0) return [];
     const area = rect(0, top, spec.width, block.height);
     return [{ block, firstLine, lastLine: Math.max(0, lastLine), offset: origin, rect: area }];
