@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test';
-import { strToU8, unzipSync, zipSync } from 'fflate';
 import { testBook } from '../../src/engine/worker/testing/test_book.ts';
 import { expect, startApp, test } from '../testing/app.ts';
 import { importAndRead } from '../testing/reading_screen.ts';
@@ -24,8 +23,7 @@ async function press(page: Page, keys: string, focused: string) {
 
 test('keys alone look up, follow, select and set the page mode; the focus comes back each time', async ({ page }) => {
   await startApp(page);
-  const content = zipSync({ mimetype: strToU8('application/epub+zip'), ...unzipSync(book) });
-  await importAndRead(page, { name: 'Seasons.epub', content });
+  await importAndRead(page, { name: 'Seasons.epub', content: book });
   const cursor = await press(page, 'Enter', 'word-cursor');
   await expect(cursor).toHaveText('Rain');
   await expect(await press(page, 'Enter', 'reader-translation-card')).toHaveAccessibleName('Rain');

@@ -44,8 +44,10 @@ export class EndOfBook extends ChangeNotifier {
 
   /** The reader went past the last page. The view tells this before it tells that the end page shows. */
   readonly reach = async (): Promise<void> => {
-    const { book, bookKey } = this._reading;
+    const { book, bookKey, engine } = this._reading;
     if (!this._reading.isCurrent() || this.isShown) return;
+    // Notes may stand last in the file without being part of what is read through.
+    if (!engine.book?.spine[engine.sectionIndex]?.linear) return;
     if (book) {
       const { library, promptStore } = this._with;
       Promise.all([promptStore.markFinishedPrompted(bookKey), library.markFinished(book.id, true)]).catch(

@@ -3,7 +3,8 @@ import { strToU8, zipSync } from 'fflate';
 /** An archive of the given texts with a container that names "book.opf". */
 export function epubOf(files: Readonly<Record<string, string | Uint8Array>>): Uint8Array<ArrayBuffer> {
   const container = '<container><rootfiles><rootfile full-path="book.opf"/></rootfiles></container>';
-  const entries = Object.entries({ 'META-INF/container.xml': container, ...files }).map(
+  const own = { mimetype: 'application/epub+zip', 'META-INF/container.xml': container };
+  const entries = Object.entries({ ...own, ...files }).map(
     ([name, file]) => [name, typeof file === 'string' ? strToU8(file) : file] as const,
   );
   return zipSync(Object.fromEntries(entries));
