@@ -24,6 +24,11 @@ export class FontBook {
     this._read = read;
   }
 
+  /** Nothing can be set in it, not even as boxes. */
+  get isEmpty(): boolean {
+    return this._loaded.size === 0 && this._embedded.size === 0;
+  }
+
   /** What the book keeps of the library between two texts. */
   get handles(): readonly unknown[] {
     return [this._collection, this._builder?.builder];
@@ -74,9 +79,11 @@ export class FontBook {
     return [...plan.files].filter((file) => !this._loaded.has(file.file));
   }
 
-  /** Rejects when a file can't be read; the next call tries it again. */
+  /** Rejects when a file can't be read, once the others are there; the next call tries it again. */
   async load(files: Iterable<FontFile>): Promise<void> {
-    await Promise.all(Array.from(files, (file) => this._loadOnce(file)));
+    const loading = Array.from(files, (file) => this._loadOnce(file));
+    await Promise.allSettled(loading);
+    await Promise.all(loading);
   }
 
   /** Paragraphs made from the book stay as they are. */

@@ -1,5 +1,7 @@
+import { readFileSync } from 'node:fs';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { appFonts } from '../../skia/app_fonts.ts';
+import { FontBook } from '../../skia/font_book.ts';
 import { Paragraph } from '../../skia/paragraph.ts';
 import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { BookDocument } from '../book/book_document.ts';
@@ -111,6 +113,24 @@ test('a section whose preparation fails says so, and can be tried again', async 
   failing = false;
   expect((await engine.ensureLaidOut(1, illustrated, specOf(18), 'urgent')).pages).toHaveLength(1);
   engine.invalidateAll();
+});
+
+test('without any font a section fails; a rarer one is done without, once the others are there', async () => {
+  const model = BookDocument.open(testBook(['<p>Latin letters, 中文</p>'])).section(0);
+  let isOffline = true;
+  const fonts = new FontBook(async (file) => {
+    if (isOffline || file.includes('_sc_')) throw new Error('offline');
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    return readFileSync(`assets/fonts/${file}`);
+  });
+  vi.spyOn(FontRegistry.prototype, 'fonts', 'get').mockReturnValue(fonts);
+  await expect(engine.ensureLaidOut(0, model, specOf(18), 'urgent')).rejects.toThrow('offline');
+  isOffline = false;
+  await engine.ensureLaidOut(0, model, specOf(18), 'urgent');
+  expect(['Latin', '中文'].map((text) => fonts.missingOf(fonts.planLabel(text)).length)).toEqual([0, 1]);
+  engine.invalidateAll();
+  fonts.dispose();
+  vi.restoreAllMocks();
 });
 
 test('dropping everything ends the waiting of all, also of those who lay out aside', async () => {

@@ -45,6 +45,7 @@ function withFonts(
   return fonts.book.load(missing).then(
     () => ({ fonts, imageSizes }),
     (error: unknown) => {
+      if (fonts.book.isEmpty) throw error;
       // A page with some boxes for letters is still better than none.
       debugLog(`Fonts are missing: ${describeError(error)}`);
       return { fonts, imageSizes };

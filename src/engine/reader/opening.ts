@@ -91,6 +91,8 @@ async function goToPlace(session: ReadingSession, place: OpeningPlace, isCurrent
       await navigation.goToSection(section);
       return;
     } catch (error) {
+      // What keeps a sound chapter from showing keeps the others, too.
+      if (sections.isRead(section)) throw error;
       failure = error;
     }
   }
