@@ -41,6 +41,11 @@ export async function prepareDictionary(scope: CoreScope): Promise<void> {
   await (await import('./app_scope.ts')).AppScope.of({ scope }).dictRouter.prepare();
 }
 
+/** Frees the room that the dictionary's copy takes. The next book to need it makes another. */
+export async function removeDictionaryCopy(scope: CoreScope): Promise<void> {
+  await (await import('./app_scope.ts')).AppScope.of({ scope }).dictRouter.removeCopy();
+}
+
 /** Opens a book at a position, else where its reader left it. Ends when the reading screen has been closed. */
 export async function openReader(context: ViewContext, book: ShelfBook, initialCfi?: string): Promise<void> {
   if (CoreScope.of(context).edition === 'reader' && !book.imported) return;

@@ -83,6 +83,15 @@ test('a new built-in dictionary takes the place of an equally long one, and of a
   }
 });
 
+test('the built-in dictionary comes back after its copy was given up for room', async () => {
+  const { files } = new FakeDevice();
+  const router = new DictRouter(files, await builtIn(word('词')));
+  await meaning(router, 'en');
+  await router.removeCopy();
+  expect(await files.exists('support', 'databases/ecdict-lite.sqlite')).toBe(false);
+  expect(await meaning(router, 'en')).toBe('词');
+});
+
 test('a pack is checked before it replaces the installed one, which answers until then', async () => {
   const english = await builtIn(word('词'));
   const sound = await dictionaryFile(word('新'), { lang: 'es' });

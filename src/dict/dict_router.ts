@@ -79,6 +79,12 @@ export class DictRouter {
     await this._thread.change(installed, () => this._files.remove('support', installed));
   }
 
+  /** Gives up the copy of the built-in dictionary. The next opening makes another. */
+  async removeCopy(): Promise<void> {
+    this._english = this._placing = undefined;
+    await this._thread.change(english, () => this._files.remove('support', english));
+  }
+
   private async _openEnglish(): Promise<SqliteDictService> {
     await this.prepare();
     return SqliteDictService.open(this._thread, english, async () => {

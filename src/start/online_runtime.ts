@@ -1,7 +1,7 @@
 import { createElement, type ReactNode } from 'react';
 import type { CoreScope } from '../app/core_scope.ts';
 import { type AppEdition, appEdition, appPlatform } from '../app/edition.ts';
-import { DiscoverHomePage, ShelfPage } from '../app/routes.tsx';
+import { DiscoverHomePage, removeDictionaryCopy, ShelfPage } from '../app/routes.tsx';
 import { Endings } from '../common/async/endings.ts';
 import { apiOrigin } from '../common/origins.ts';
 import { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
@@ -73,6 +73,7 @@ export class OnlineRuntime {
         records,
         imageCache,
         guide: packagedUserGuide,
+        makeRoom: () => Promise.allSettled([imageCache.clear(), removeDictionaryCopy(runtime._scope)]),
         localLibrary: isReader,
         ...(!isReader && { bookRepository, catalogRepository }),
       }),
@@ -90,7 +91,7 @@ export class OnlineRuntime {
     const { buildNumber } = appPackage;
     const releases = endings.own(new HttpAppReleaseRepository(apiOrigin, () => consent.given));
     await firstPage;
-    return new OnlineRuntime(
+    const runtime: OnlineRuntime = new OnlineRuntime(
       {
         ...storage,
         edition,
@@ -112,6 +113,7 @@ export class OnlineRuntime {
       },
       endings,
     );
+    return runtime;
   }
 
   /** The app over these services. */

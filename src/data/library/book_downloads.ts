@@ -78,7 +78,7 @@ export class BookDownloads {
     const paths = bookIds.map((id) => state.downloads.get(id) ?? '').filter((path) => path !== '');
     state.downloads = new Map([...state.downloads].filter(([id]) => !bookIds.includes(id)));
     files.drop(paths);
-    await this._context.save({ device: true });
+    await this._context.saveRemoval();
     return paths;
   }
 

@@ -17,6 +17,11 @@ interface LibraryEvents {
   readonly restored: () => void;
 }
 
+interface ContextServices extends Pick<DeviceStorage, 'files' | 'preferences' | 'records'> {
+  /** Deletes what the app can make again, as far as that works. */
+  readonly makeRoom?: () => Promise<unknown>;
+}
+
 /** What the library's duties share: its content, the place where it is stored, and whose it is. */
 export class LibraryContext {
   readonly state: LibraryState;
@@ -24,14 +29,16 @@ export class LibraryContext {
   readonly tables: BookTables;
   readonly owner: LibraryOwner;
   readonly storage: LibraryStorage;
+  private readonly _makeRoom: (() => Promise<unknown>) | undefined;
   private readonly _isWhole: boolean;
   private _swept: Promise<void> | undefined;
 
   constructor(
-    { files, preferences, records }: Pick<DeviceStorage, 'files' | 'preferences' | 'records'>,
+    { files, preferences, records, makeRoom }: ContextServices,
     readonly localLibrary: boolean,
     private readonly _events: LibraryEvents,
   ) {
+    this._makeRoom = makeRoom;
     this.state = new LibraryState(localLibrary);
     this.files = new BookFiles(files);
     this.tables = new BookTables(records, preferences);
@@ -55,6 +62,17 @@ export class LibraryContext {
       await this.tables.dropUnlisted(this.state);
     this._events.saved();
     return stored;
+  }
+
+  /**
+   * Stores a state without some books. Their files stay until then, so on a full device something else has to make
+   * the room for it.
+   */
+  async saveRemoval(): Promise<boolean> {
+    if (await this.save({ device: true })) return true;
+    if (!this._makeRoom) return false;
+    await this._makeRoom();
+    return this.save({ device: true });
   }
 
   private _load(owner: string | undefined): void {

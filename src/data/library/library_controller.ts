@@ -32,6 +32,8 @@ export interface LibraryServices {
   readonly records: Records;
   readonly imageCache: ImageCache;
   readonly guide: UserGuideAssets;
+  /** Deletes what the app can make again, as far as that works. */
+  readonly makeRoom?: () => Promise<unknown>;
   /** The reader's own edition: nothing of the library reaches the service, and it gets no repositories. */
   readonly localLibrary: boolean;
   readonly bookRepository?: HttpBookRepository | undefined;

@@ -235,6 +235,19 @@ test('groups keep their rules', async () => {
   library.dispose();
 });
 
+test('a full device gives up what can be made again, so that a book can be deleted from it', async () => {
+  const device = copyOf(await settled);
+  const library = await openLocalLibrary(device, { makeRoom: async () => set.mockRestore() });
+  const set = vi.spyOn(device.preferences, 'setAll').mockRejectedValue(new Error('full'));
+  const id = emma(library);
+  await library.removeFromShelf(id);
+  library.dispose();
+  const next = await openLocalLibrary(device.restart());
+  expect(next.byId(id)).toBeUndefined();
+  await expectSoundFiles(next, device);
+  next.dispose();
+});
+
 test('a refused write is repeated until it is stored', async () => {
   vi.useFakeTimers();
   const device = copyOf(await settled);

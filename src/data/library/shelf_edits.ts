@@ -69,7 +69,7 @@ export class ShelfEdits {
     state.removeEntry(entry.id);
     files.drop(pathsOf(entry));
     this._context.changed();
-    if (await this._context.save({ device: true })) return;
+    if (await this._context.saveRemoval()) return;
     operation.check();
     state.putEntry(entry, place);
     this._context.changed();

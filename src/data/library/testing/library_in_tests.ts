@@ -24,9 +24,9 @@ export function guideOf(text: string): UserGuideAssets {
 /** The reader's own edition on a device, restored; nothing of it needs a service. */
 export async function openLocalLibrary(
   device: FakeDevice,
-  { guide }: { readonly guide?: UserGuideAssets } = {},
+  { guide, makeRoom }: { readonly guide?: UserGuideAssets; readonly makeRoom?: () => Promise<void> } = {},
 ): Promise<LibraryController> {
-  return openLibraryOn(new ServiceConnection({ device }), true, guide);
+  return openLibraryOn(new ServiceConnection({ device }), true, guide, makeRoom);
 }
 
 /** A library of either edition without its repositories, restored for the session's present owner. */
@@ -34,10 +34,11 @@ export async function openLibraryOn(
   { session, device }: Pick<ServiceConnection, 'session' | 'device'>,
   localLibrary: boolean,
   guide = guideOf('How to read'),
+  makeRoom = async () => {},
 ): Promise<LibraryController> {
   const { files, preferences, records } = device;
   const imageCache = new ImageCache(files);
-  const library = new LibraryController({ files, preferences, records, guide, imageCache, localLibrary });
+  const library = new LibraryController({ files, preferences, records, guide, imageCache, makeRoom, localLibrary });
   library.bind(session);
   await restored(library);
   return library;

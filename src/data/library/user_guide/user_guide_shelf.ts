@@ -66,7 +66,7 @@ export class UserGuideShelf {
       state.guideInstalled = true;
       this._context.changed();
       files.drop(pathsOf(entry));
-      if (await this._context.save({ device: true })) return;
+      if (await this._context.saveRemoval()) return;
       state.putEntry(entry, place);
       this._context.changed();
       throw new LibraryOfflineException('使用指南移除失败，请重试');
