@@ -83,6 +83,10 @@ test('another device is signed out with the password; Back waits for the reply, 
   const field = page.getByTestId('identity-password');
   await expect(field).toHaveAttribute('type', 'text');
   await expect(field).toHaveCSS('-webkit-text-security', 'disc');
+  await page.setViewportSize({ width: 390, height: 664 });
+  await field.tap();
+  await showKeyboard(page, 290);
+  await expect(field).toBeInViewport({ ratio: 1 });
   await field.fill(password);
   const backWhileOut = async (route: Route) => {
     await route.fetch();

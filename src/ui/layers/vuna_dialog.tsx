@@ -1,8 +1,6 @@
-import { createContext, type ReactNode, use, useEffect, useId } from 'react';
-import { keyboardHeight } from '../../platform/safe_area.ts';
+import { createContext, type ReactNode, use, useId } from 'react';
 import { FilledButton, SecondaryActionButton } from '../controls/buttons.tsx';
 import { entrance } from '../entrance.ts';
-import { useNotifier } from '../use_notifier.ts';
 import { useViewContext, type ViewContext } from '../view_context.ts';
 import { type LayerOpener, pushLayer } from './layer_opener.tsx';
 import styles from './vuna_dialog.module.css';
@@ -39,11 +37,6 @@ export function DialogLayer({ build, options }: DialogLayerProps) {
   const { key, tapOutsideCloses = true, maxWidth = 360 } = options;
   const context = useViewContext();
   const titleId = useId();
-  const keyboard = useNotifier(keyboardHeight).value;
-  // The dialog shrinks above the keyboard only after the browser has brought the field into sight.
-  useEffect(() => {
-    if (keyboard > 0 && context.isTopRoute) document.activeElement?.scrollIntoView({ block: 'nearest' });
-  }, [keyboard, context]);
   return (
     <div className={styles.layer}>
       <div
