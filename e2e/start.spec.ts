@@ -20,6 +20,11 @@ test('before consent nothing goes online but a legal page that the reader opens'
 
   await page.getByTestId('privacy-terms').click();
   await expect(page.frameLocator('iframe').getByText('Import only books')).toBeVisible();
+  const reachesApp = page
+    .frameLocator('iframe')
+    .locator('html')
+    .evaluate(() => top!.document.title);
+  await expect(reachesApp).rejects.toThrow('SecurityError');
   await page.goBack();
   await expect(page.getByTestId('legal-page')).toBeHidden();
   await expect(page.getByTestId('privacy-card')).toBeVisible();

@@ -1,9 +1,11 @@
+import type { IncomingMessage } from 'node:http';
 import type { Connect, Plugin } from 'vite';
 import { longBooks } from './content/catalogue/long_books.ts';
 import { createService } from './create_service.ts';
 import type { LocalService } from './local_service.ts';
 import { answerOverHttp, send, webRequest } from './node_http.ts';
 import { RemoteTrouble } from './remote_trouble.ts';
+import { failed } from './replies.ts';
 import { ServiceState } from './service_state.ts';
 
 const servicePaths = /^\/(api|legal)\//;
@@ -31,9 +33,24 @@ function answer(service: LocalService): Connect.NextHandleFunction {
   const trouble = new RemoteTrouble(service);
   return (incoming, outgoing, next) => {
     const path = (incoming.url ?? '/').split('?')[0]!;
-    if (path === logPath) void send(Response.json(service.log), outgoing);
-    else if (path === troublePath) trouble.order(webRequest(incoming)).then((reply) => send(reply, outgoing), next);
-    else if (servicePaths.test(path)) answerOverHttp(service, incoming, outgoing).catch(next);
+    // The server's own answer to an error would show the caller its stack.
+    const fail = (error: unknown) => {
+      console.error(error);
+      if (outgoing.headersSent) outgoing.destroy();
+      else void send(failed(500, 500, '服务出错'), outgoing);
+    };
+    const control = { [logPath]: async () => Response.json(service.log), [troublePath]: trouble.order }[path];
+    if (control && isFromOtherSite(incoming)) void send(failed(403, 403, '仅供本机测试'), outgoing);
+    else if (control)
+      control(webRequest(incoming))
+        .then((reply) => send(reply, outgoing))
+        .catch(fail);
+    else if (servicePaths.test(path)) answerOverHttp(service, incoming, outgoing).catch(fail);
     else next();
   };
+}
+
+/** Any page that the browser has open can send requests here. Tests send no origin. */
+function isFromOtherSite({ headers: { origin, host } }: IncomingMessage): boolean {
+  return origin !== undefined && origin !== `http://${host}`;
 }

@@ -60,7 +60,10 @@ function LegalPage({ address }: { readonly address: URL }) {
       {state === 'waiting' && <LoadingState />}
       {state === 'failed' && <ErrorState alone onRetry={retry} />}
       {/* A new frame for each address: one that changes its address would take a step of Back. */}
-      {state === 'reachable' && <iframe key={source} className={styles.frame} src={source} title={title} />}
+      {/* Its address may be the app's own, and a script in it must not reach the reader's books and account. */}
+      {state === 'reachable' && (
+        <iframe key={source} className={styles.frame} src={source} title={title} sandbox="allow-scripts allow-popups" />
+      )}
     </PageScaffold>
   );
 }
