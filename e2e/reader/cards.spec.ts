@@ -52,8 +52,8 @@ test('a word shows its entry while the service is still silent; barrier, Back, E
   await expect(card).toBeVisible();
 
   for (const close of [
-    () => finger.drag(from!, to!, { throws: true }),
     () => page.touchscreen.tap(195, 750),
+    () => finger.drag(from!, to!, { throws: true }),
     () => page.goBack(),
     () => page.keyboard.press('Escape'),
   ]) {

@@ -95,7 +95,8 @@ test('past the last page the book is finished; Back and a swipe turn back, and "
 
   await openFromShelf(page, 'A Long Story');
   await reachEnd();
-  await details.getByRole('button', { name: 'Read again' }).click();
+  await (await Finger.on(page)).drag({ x: 330, y: 500 }, { x: 60, y: 500 }, { throws: true });
+  await details.getByRole('button', { name: 'Read again' }).tap();
   await expect(page.getByTestId('reader-text')).toContainText('Paragraph 1.1 of');
   await expect(page.getByTestId('chrome-top')).toBeHidden();
   await turnTo(page, 'Paragraph 1.20 of');

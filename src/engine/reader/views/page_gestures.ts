@@ -49,6 +49,11 @@ export class PageGestures {
     private readonly _isSelecting: () => boolean,
   ) {}
 
+  /** A finger moves sideways, so that nothing below it scrolls. */
+  get isSideways(): boolean {
+    return this._press !== undefined && this._press.moved && !this._press.isVertical;
+  }
+
   /** The finger on the screen does nothing more. */
   reset(): void {
     this._press = undefined;

@@ -1,7 +1,17 @@
-import { type ReactNode, type Ref, useCallback, useImperativeHandle, useLayoutEffect, useMemo, useRef } from 'react';
+import {
+  type ReactNode,
+  type Ref,
+  useCallback,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+} from 'react';
 import { useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
+import { preventFling } from './fingers/prevent_fling.ts';
 import { showFootnoteSheet } from './footnote_sheet.tsx';
 import { pageCanvas } from './page_canvas.ts';
 import { PageSurface } from './page_surface.tsx';
@@ -136,6 +146,7 @@ function PagedInput({ state, children }: { readonly state: ReaderViewState; read
     };
   }, [state]);
   usePointers(area, pointers);
+  useEffect(() => preventFling(area.current!, () => state.gestures.isSideways), [state]);
   useKeys(
     area,
     useCallback((press: KeyPress) => state.pressKey(press), [state]),

@@ -28,8 +28,8 @@ export function usePointers(area: RefObject<HTMLElement | null>, listener: Point
     const onDown = (event: PointerEvent) => {
       if (event.button !== 0) return;
       const target = event.target as Element;
-      // Fingers stay with the element by themselves, a mouse does not.
-      target.setPointerCapture(event.pointerId);
+      // Fingers stay with the element by themselves, a mouse does not. A listener inside may have taken it away just now.
+      if (target.isConnected) target.setPointerCapture(event.pointerId);
       held.add(event.pointerId);
       listener.down(pointOf(event), target);
     };

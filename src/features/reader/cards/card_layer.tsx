@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { preventFlingBesideTaps } from '../../../engine/reader/views/fingers/prevent_fling.ts';
 import { safeAreaInsets } from '../../../platform/safe_area.ts';
 import { useNotifier, useSelected } from '../../../ui/use_notifier.ts';
 import { useBackHandler, useViewContext } from '../../../ui/view_context.ts';
@@ -56,6 +57,7 @@ function Barrier({ onClose }: { readonly onClose: () => void }) {
   });
   return (
     <div
+      ref={preventFlingBesideTaps}
       className={styles.barrier}
       data-testid="anchor-card-barrier"
       onPointerDown={() => (wasPressed.current = true)}

@@ -1,9 +1,9 @@
 import { type PointerEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { clamp } from '../../../common/clamp.ts';
+import { preventFling } from '../../../engine/reader/views/fingers/prevent_fling.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { prefersReducedMotion } from '../../../ui/reduced_motion.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
-import { preventFling } from '../panels/prevent_fling.ts';
 import styles from './long_list.module.css';
 
 const thumbHeight = 36;

@@ -1,5 +1,5 @@
 import { type PointerEvent, useCallback, useEffect, useRef } from 'react';
-import { preventFling } from './prevent_fling.ts';
+import { preventFling } from '../../../engine/reader/views/fingers/prevent_fling.ts';
 
 const slop = 6;
 /** A finger that went further than this up or down meant no tap. */

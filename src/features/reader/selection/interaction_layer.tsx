@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { preventFling } from '../../../engine/reader/views/fingers/prevent_fling.ts';
 import type { ReaderInteractionLayerProps } from '../../../engine/reader/views/reader_interaction.ts';
 import { type PointerListener, usePointers } from '../../../engine/reader/views/use_pointers.ts';
 import { useSelected } from '../../../ui/use_notifier.ts';
-import { preventFling } from '../panels/prevent_fling.ts';
 import { CursorView } from './cursor_view.tsx';
 import styles from './interaction_layer.module.css';
 import { LayerGestures } from './layer_gestures.ts';
