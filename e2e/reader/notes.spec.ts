@@ -54,7 +54,6 @@ test('every mark made in a real book stands where it was made when the book is o
     await page.getByTestId('book-search-results').getByRole('button').first().tap({ timeout: 30_000 });
     await expect(text).toContainText(query);
     await expect(page.getByTestId('book-search-field')).toHaveCount(0);
-    await page.keyboard.press('Escape');
     await settled(page);
   };
   await search('Anna Pávlovna’s drawing room was gradually');
@@ -130,7 +129,12 @@ test('a selection keeps the page still, and its note survives slips until it is 
   const menu = page.getByTestId('selection-menu');
   const at = { x: 100, y: 500 };
 
-  for (const end of [() => page.touchscreen.tap(200, 700), () => page.goBack()]) {
+  const tapWithTwo = async () => {
+    await finger.touch('touchStart', [at]);
+    await finger.touch('touchStart', [at, { x: 250, y: 600 }]);
+    await finger.touch('touchEnd');
+  };
+  for (const end of [() => page.touchscreen.tap(200, 700), () => page.goBack(), tapWithTwo]) {
     await select(page, finger, at);
     await finger.drag({ x: 340, y: 720 }, { x: 40, y: 720 });
     await pull(finger, 160);

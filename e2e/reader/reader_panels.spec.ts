@@ -67,6 +67,7 @@ test('contents and search lead into the book; neither thumb nor field pulls thei
   await page.getByTestId('book-search-results').getByRole('button').tap();
   await expect(text).toContainText('Paragraph 7.29 of');
   await expect(field).toHaveCount(0);
+  await expect(page.getByTestId('chrome-top')).toBeHidden();
 });
 
 test('the progress slider jumps where the finger lifts, leads back, and a look at the end finishes nothing', async ({

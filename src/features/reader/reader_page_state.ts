@@ -176,16 +176,20 @@ export class ReaderPageState extends ChangeNotifier {
     else void go();
   };
 
-  /** The bars go too: they might cover the passage. */
-  readonly goToAnnotation = (cfi: string): void => {
-    this.closePanelAndGo(() => this.engine.goToCfi(cfi));
-    this.bars.setShown(false);
-  };
+  readonly goToAnnotation = (cfi: string): void => this._goToPassage(() => this.engine.goToCfi(cfi));
+
+  readonly goToSearchHit = (cfi: string): void => this._goToPassage(() => this.engine.goToSearchHit(cfi));
 
   override dispose(): void {
     this._duties.dispose();
     this.engine.dispose();
     super.dispose();
+  }
+
+  /** The bars go too: they might cover the passage. */
+  private _goToPassage(go: () => Promise<unknown>): void {
+    this.closePanelAndGo(go);
+    this.bars.setShown(false);
   }
 
   private _onEngineEvent(event: EngineEvent): void {

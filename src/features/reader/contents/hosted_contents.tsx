@@ -29,26 +29,25 @@ export function HostedContents({ screen, theme }: ReaderChromeProps) {
         onToggleBookmark={bookmarks.canToggle ? bookmarks.toggle : undefined}
         onOpenBookmark={({ cfi }) => screen.goToAnnotation(cfi)}
         search={screen.search}
-        onSearchResult={({ cfi }) => closePanelAndGo(() => engine.goToSearchHit(cfi))}
+        onSearchResult={({ cfi }) => screen.goToSearchHit(cfi)}
       />
     </ReaderInlinePanelSurface>
   );
 }
 
 /** The search without the contents, in a sheet as high as the screen. */
-export function showBookSearch(context: ViewContext, { engine, search, end, scope }: ReaderPageState): void {
-  const theme = scope.readerSettings.settings.themeColor;
+export function showBookSearch(context: ViewContext, screen: ReaderPageState): void {
+  const theme = screen.scope.readerSettings.settings.themeColor;
   void showVunaPanelSheet(
     context,
     ({ route }) => (
       <ReaderInlinePanelSurface themeColor={theme} className={styles.sheet}>
         <SearchPanel
-          search={search}
+          search={screen.search}
           onCancel={() => route.close()}
           onSearchResult={({ cfi }) => {
             route.close();
-            end.leave();
-            void engine.goToSearchHit(cfi);
+            screen.goToSearchHit(cfi);
           }}
         />
       </ReaderInlinePanelSurface>
