@@ -20,7 +20,10 @@ export class VunaToast {
     if (!overlay) return;
     current?.remove();
     const takeAway = overlay.insert(
-      <div className={styles.slot} style={{ bottom: Math.max(leastClearance, bottomClearance) }}>
+      <div
+        className={styles.slot}
+        style={{ bottom: `max(${Math.max(leastClearance, bottomClearance)}px, var(--toast-clearance, 0px))` }}
+      >
         <div className={styles.toast} data-testid={key}>
           {text}
         </div>

@@ -17,6 +17,7 @@ export function AutoPageChrome({ screen, theme }: ReaderChromeProps) {
   const { tr } = context;
   const { readerSettings } = screen.scope;
   const margin = useSelected(readerSettings, () => marginVertical(readerSettings.settings.marginPreset));
+  const isFlowing = useSelected(screen.engine.pageVersion, () => screen.engine.isFlowing);
   return (
     <>
       <ProgressStrip progress={screen.engine.autoPageProgress} color={cssColor(ReaderPanelStyle.accent(theme))} />
@@ -24,6 +25,7 @@ export function AutoPageChrome({ screen, theme }: ReaderChromeProps) {
         type="button"
         className={styles.chip}
         style={{ '--page-margin': `${margin}px` }}
+        data-flowing={isFlowing}
         data-page-keys
         data-testid="auto-page-fab"
         onClick={() => showAutoPagePanel(context, { settings: readerSettings, onStop: () => screen.autoPage.stop() })}

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { bookLanguageName } from '../../../common/book_language.ts';
 import { FilledButton, TextButton } from '../../../ui/controls/buttons.tsx';
 import { useSelected } from '../../../ui/use_notifier.ts';
@@ -27,8 +28,21 @@ interface DictPackPromptBarProps {
 
 function DictPackPromptBar({ languageName, onDownload, onLater }: DictPackPromptBarProps) {
   const { tr } = useViewContext();
+  const card = useRef<HTMLElement>(null);
+  // A toast stands above it, also one that came first.
+  useEffect(() => {
+    const { style } = document.documentElement;
+    const observer = new ResizeObserver(() =>
+      style.setProperty('--toast-clearance', `calc(var(--safe-bottom) + ${card.current!.offsetHeight + 28}px)`),
+    );
+    observer.observe(card.current!);
+    return () => {
+      observer.disconnect();
+      style.removeProperty('--toast-clearance');
+    };
+  }, []);
   return (
-    <aside className={styles.card} data-testid="dict-pack-prompt">
+    <aside ref={card} className={styles.card} data-testid="dict-pack-prompt">
       <h2>{tr(`${languageName}词典未安装`, `The ${languageName} dictionary isn't installed`)}</h2>
       <div className={styles.buttons}>
         <FilledButton label={tr('下载词典', 'Download dictionary')} onTap={onDownload} testId="dict-pack-download" />

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useMemo, useRef } from 'react';
+import { preventFlingBesideTaps } from '../../../engine/reader/views/fingers/prevent_fling.ts';
 import type { ReaderThemeColor } from '../../../engine/settings/reader_options.ts';
 import { keyboardHeight } from '../../../platform/safe_area.ts';
 import { useNotifier, useSelected } from '../../../ui/use_notifier.ts';
@@ -46,11 +47,18 @@ export function ReaderChrome({ screen, theme }: ReaderChromeProps) {
     >
       {isAway && autoPage.isRunning && <AutoPageChrome screen={screen} theme={theme} />}
       {isAway && !autoPage.isRunning && !hasCard && <EdgeHandle bars={bars} />}
-      {isAway && <DictPackOffer dictionary={screen.dictionary} />}
+      {isAway && !autoPage.isRunning && <DictPackOffer dictionary={screen.dictionary} />}
       <div className={styles.top} inert={!bars.showsTopBar}>
         {!isAway && <TopBar screen={screen} />}
       </div>
-      {bars.blocksPage && <div className={styles.dismiss} data-testid="settings-panel-dismiss" onClick={dismiss} />}
+      {bars.blocksPage && (
+        <div
+          ref={preventFlingBesideTaps}
+          className={styles.dismiss}
+          data-testid="settings-panel-dismiss"
+          onClick={dismiss}
+        />
+      )}
       <div
         ref={bottom}
         className={styles.bottom}
