@@ -32,7 +32,10 @@ await build({
     outDir: out,
     target: 'node20',
     minify: false,
-    rollupOptions: { output: { entryFileNames: `${name}.mjs` } },
+    rollupOptions: {
+      // A tool prints its answer alone.
+      output: { entryFileNames: `${name}.mjs`, banner: 'console.debug = () => {};' },
+    },
   },
 });
 process.chdir(caller);

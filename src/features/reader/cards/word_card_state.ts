@@ -2,6 +2,7 @@ import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import type { WordDetail } from '../../../data/translate/translate_events.ts';
 import { VocabDraft } from '../../../data/vocab/vocab_draft.ts';
+import { VocabQueuedException } from '../../../data/vocab/vocab_repository.ts';
 import type { DictEntry } from '../../../dict/dict_entry.ts';
 import type { DictService } from '../../../dict/dict_service.ts';
 import { afterFrame } from '../../../engine/reader/context/after_frame.ts';
@@ -136,7 +137,7 @@ export class WordCardState extends ChangeNotifier {
     } catch (error) {
       // The card's other meaning, if one is still to come, tries again.
       this._autoSaved = false;
-      debugLog(`A word was not saved: ${describeError(error)}`);
+      if (!(error instanceof VocabQueuedException)) debugLog(`A word was not saved: ${describeError(error)}`);
     }
   }
 }
