@@ -90,6 +90,9 @@ test('an update is offered when asked for; a forced one can’t be closed', asyn
   await check.click();
   await expect(page.getByText('You are on the latest version')).toBeVisible();
 
+  // The new build has taken the place of this one's files.
+  await page.waitForLoadState('networkidle');
+  await page.route('**/assets/**', (route) => route.abort());
   await announceRelease(context, { forced: false });
   await check.click();
   await expect(page.getByTestId('app-update-version')).toHaveText('v0.2.0 (38)');
