@@ -1,4 +1,5 @@
 import { randomBytes, randomUUID, scryptSync } from 'node:crypto';
+import { serviceCode } from '../src/data/api/service_code.ts';
 import type { ServiceCall, ServiceHandler } from './local_service.ts';
 import { failed } from './replies.ts';
 import type { ServiceState } from './service_state.ts';
@@ -198,8 +199,8 @@ export class Accounts {
   only(handler: AccountHandler): ServiceHandler {
     return (call) => {
       const userId = this.userOf(call.request);
-      if (userId === undefined) return failed(401, 40100, '登录已失效');
-      if (this.get(userId).deleted) return failed(401, 40103, '账号已注销');
+      if (userId === undefined) return failed(401, serviceCode.notSignedIn, '登录已失效');
+      if (this.get(userId).deleted) return failed(401, serviceCode.accountDeleted, '账号已注销');
       const login = this.loginOf(call.request);
       if (login?.predecessor !== undefined) this.endSession(login.predecessor);
       delete login?.predecessor;
@@ -210,7 +211,9 @@ export class Accounts {
   /** A call that guests may not make. */
   registeredOnly(handler: AccountHandler): ServiceHandler {
     return this.only((call, userId) =>
-      this.get(userId).type === 'guest' ? failed(403, 10401, '请先登录正式账号') : handler(call, userId),
+      this.get(userId).type === 'guest'
+        ? failed(403, serviceCode.accountNeeded, '请先登录正式账号')
+        : handler(call, userId),
     );
   }
 

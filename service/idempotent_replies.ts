@@ -1,4 +1,5 @@
 import { SerialQueue } from '../src/common/async/serial_queue.ts';
+import { serviceCode } from '../src/data/api/service_code.ts';
 import type { Accounts } from './accounts.ts';
 import { failed } from './replies.ts';
 import type { ServiceState } from './service_state.ts';
@@ -35,7 +36,7 @@ export class IdempotentReplies {
     const request = `${message.method} ${message.url}\n${await message.clone().text()}`;
     const name = `${this._accounts.userOf(message) ?? ''} ${key}`;
     const earlier = this._replies[name];
-    if (earlier && earlier.request !== request) return failed(409, 40900, '幂等键已用于另一请求');
+    if (earlier && earlier.request !== request) return failed(409, serviceCode.keyUsed, '幂等键已用于另一请求');
     if (earlier) return Response.json(earlier.reply, { status: earlier.status });
     const reply = await handle(message);
     // A refused session or a failure of the service decides nothing: the same request may still go through.

@@ -1,6 +1,6 @@
 import { Accounts } from './accounts.ts';
 import { Attempts } from './attempts.ts';
-import { Catalogue } from './catalogue.ts';
+import { Catalog } from './catalog.ts';
 import { IdempotentReplies } from './idempotent_replies.ts';
 import { failed } from './replies.ts';
 import { ServiceState } from './service_state.ts';
@@ -36,7 +36,7 @@ interface Registration {
 export class LocalService {
   readonly accounts: Accounts;
   readonly attempts = new Attempts();
-  readonly catalogue: Catalogue;
+  readonly catalog: Catalog;
   private readonly _calls: Registration[] = [];
   private readonly _replies: IdempotentReplies;
   private _troubles: { readonly path: string; readonly trouble: Trouble }[] = [];
@@ -44,7 +44,7 @@ export class LocalService {
 
   constructor(readonly state = new ServiceState()) {
     this.accounts = new Accounts(state);
-    this.catalogue = new Catalogue(state);
+    this.catalog = new Catalog(state);
     this._replies = new IdempotentReplies(state, this.accounts);
   }
 

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import type { Connect, Plugin } from 'vite';
-import { longBooks } from './content/catalogue/long_books.ts';
+import { longBooks } from './content/catalog/long_books.ts';
 import { createService } from './create_service.ts';
 import type { LocalService } from './local_service.ts';
 import { answerOverHttp, send, webRequest } from './node_http.ts';
@@ -21,7 +21,7 @@ const troublePath = '/service-trouble';
  */
 export function localService(): Plugin {
   const service = createService(new ServiceState(process.env['SERVICE_STATE']));
-  if (process.env['SERVICE_LONG_BOOKS']) service.catalogue.add(longBooks());
+  if (process.env['SERVICE_LONG_BOOKS']) service.catalog.add(longBooks());
   return {
     name: 'vuna-local-service',
     configureServer: (server) => void server.middlewares.use(answer(service)),

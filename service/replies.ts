@@ -1,3 +1,5 @@
+import { serviceCode } from '../src/data/api/service_code.ts';
+
 /** The service's reply to a call that worked. */
 export function succeeded(data: unknown = null): Response {
   return Response.json({ code: 0, message: 'ok', data });
@@ -8,4 +10,4 @@ export function failed(status: number, code: number, message: string, more: Reco
   return Response.json({ code, message, ...more }, { status });
 }
 
-export const unknownBook = () => failed(404, 10305, '书目不存在或未上架');
+export const unknownBook = () => failed(404, serviceCode.unknownBook, '书目不存在或未上架');

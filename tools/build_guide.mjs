@@ -1,10 +1,10 @@
-// Makes the user guide that the app brings, from assets/guide: node tools/build_guide.mjs
+// Makes the user guide that the app brings, from assets/user_guide: node tools/build_guide.mjs
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { chromium } from '@playwright/test';
 import { strToU8, zipSync } from 'fflate';
 import { chromiumArgs, ensureChromium } from './chromium.mjs';
 
-const sources = 'assets/guide';
+const sources = 'assets/user_guide';
 const books = 'assets/books';
 const title = 'Vuna 使用指南 · User Guide';
 const read = (name) => readFileSync(`${sources}/${name}`, 'utf8').trim();

@@ -5,7 +5,7 @@ import { Finger, type TouchPoint } from '../testing/touch.ts';
 
 /** One of the local service's tales as plain text, without the facts at its head. */
 export function tale(name: string): string {
-  return readFileSync(`service/content/catalogue/tales/${name}.txt`, 'utf8').replace(/^.*?\n\n/s, '');
+  return readFileSync(`service/content/catalog/tales/${name}.txt`, 'utf8').replace(/^.*?\n\n/s, '');
 }
 
 /** Until nothing moves or lies over the text. */

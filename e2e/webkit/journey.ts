@@ -32,7 +32,7 @@ for (const [name, first, ...later] of [
     let window = await start(first);
     const text = () => window.textOf('reader-text');
     await window.tap('privacy-accept');
-    await window.chooseFile('shelf-add', resolve('service/content/catalogue/tales/the_nightingale.txt'));
+    await window.chooseFile('shelf-add', resolve('service/content/catalog/tales/the_nightingale.txt'));
     await window.tap('import-confirm');
     await expect.poll(text).toBeTruthy();
     const title = await text();

@@ -1,3 +1,4 @@
+import { serviceCode } from '../../src/data/api/service_code.ts';
 import { devicePolicy, displayHint, tokenOf } from '../accounts.ts';
 import type { Body } from '../attempts.ts';
 import type { LocalService, ServiceCall } from '../local_service.ts';
@@ -7,7 +8,7 @@ import { expired } from './verification.ts';
 
 const me = '/api/app/v1/me';
 const thirtyDays = 30 * 86_400_000;
-const unproven = () => failed(403, 10408, '请先验证当前账号');
+const unproven = () => failed(403, serviceCode.unproven, '请先验证当前账号');
 
 type Write = (body: Body, userId: string, call: ServiceCall) => Response;
 
@@ -40,7 +41,7 @@ export function addAccount(service: LocalService): void {
   const bind: Write = (body, userId) => {
     const identity = attempts.redeem(userId, body, 'bind')?.verified.identity;
     if (!identity) return expired();
-    if (accounts.ownerOf(identity)) return failed(409, 10406, '此登录方式已绑定账号');
+    if (accounts.ownerOf(identity)) return failed(409, serviceCode.identityTaken, '此登录方式已绑定账号');
     accounts.bind(userId, identity);
     return identities(userId);
   };
@@ -63,14 +64,15 @@ export function addAccount(service: LocalService): void {
 
   onWrite('POST', '/identities', (body, userId, call) => {
     const provider = attempts.find(userId, body)?.verified?.identity?.provider;
-    if (provider && accounts.identityOf(userId, provider)) return failed(409, 10406, '账号已绑定此类登录方式');
+    if (provider && accounts.identityOf(userId, provider))
+      return failed(409, serviceCode.identityTaken, '账号已绑定此类登录方式');
     return bind(body, userId, call);
   });
 
   onWrite('DELETE', '/identities/:id', (_, userId, { params }) => {
     const account = accounts.get(userId);
     const kept = account.identities?.filter(({ id }) => id !== params['id']) ?? [];
-    if (kept.length === 0) return failed(409, 10410, '请至少保留一种登录方式');
+    if (kept.length === 0) return failed(409, serviceCode.lastMethod, '请至少保留一种登录方式');
     account.identities = kept;
     return identities(userId);
   });
@@ -79,7 +81,9 @@ export function addAccount(service: LocalService): void {
     const account = accounts.get(userId);
     const lockedUntil = account.phoneChangeAvailableAt;
     if (lockedUntil && new Date(lockedUntil) > new Date()) {
-      return failed(409, 10415, '每 30 天只能更换一次手机号', { data: { phone_change_available_at: lockedUntil } });
+      return failed(409, serviceCode.phoneChangedRecently, '每 30 天只能更换一次手机号', {
+        data: { phone_change_available_at: lockedUntil },
+      });
     }
     if (!attempts.useProof(userId, body, 'change_phone')) return unproven();
     const reply = bind(body, userId, call);

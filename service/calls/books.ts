@@ -1,6 +1,7 @@
-import { authorIdOf, languagesOf } from '../catalogue.ts';
-import { drawCover } from '../content/catalogue/covers.ts';
-import type { SampleBook } from '../content/catalogue/sample_book.ts';
+import { serviceCode } from '../../src/data/api/service_code.ts';
+import { authorIdOf, languagesOf } from '../catalog.ts';
+import { drawCover } from '../content/catalog/covers.ts';
+import type { SampleBook } from '../content/catalog/sample_book.ts';
 import type { LocalService } from '../local_service.ts';
 import { failed, succeeded, unknownBook } from '../replies.ts';
 import { numberedPage } from './paging.ts';
@@ -11,14 +12,14 @@ type BookHandler = (book: SampleBook, userId: string, request: Request) => Respo
 
 /** The books of the sample catalogue, each with its file, its cover and its ratings. */
 export function addBooks(service: LocalService): void {
-  const { accounts, catalogue } = service;
+  const { accounts, catalog } = service;
 
   const onBook = (method: string, tail: string, handler: BookHandler) =>
     service.on(
       method,
       `/api/app/v1/books/:id${tail}`,
       accounts.only(({ params, request }, userId) => {
-        const book = catalogue.get(params['id']!);
+        const book = catalog.get(params['id']!);
         return book ? handler(book, userId, request) : unknownBook();
       }),
     );
@@ -31,7 +32,7 @@ export function addBooks(service: LocalService): void {
       group_id: item?.groupId ?? null,
       progress: percent / 100,
       finished: finishedAt !== null,
-      rating: catalogue.votesFor(book)[userId] ?? null,
+      rating: catalog.votesFor(book)[userId] ?? null,
       can_rate: percent >= 30 || finishedAt !== null,
     };
   };
@@ -40,21 +41,21 @@ export function addBooks(service: LocalService): void {
     'GET',
     '/api/app/v1/books',
     accounts.only(({ url: { searchParams: query } }) => {
-      const books = catalogue.find(Object.fromEntries(query));
+      const books = catalog.find(Object.fromEntries(query));
       const facets = query.has('facets') ? { langs: languagesOf(books) } : undefined;
-      return succeeded({ ...numberedPage(books.map(catalogue.describe), query), facets });
+      return succeeded({ ...numberedPage(books.map(catalog.describe), query), facets });
     }),
   );
 
   onBook('GET', '', (book, userId) => {
     const others = (filters: Record<string, string>) =>
-      catalogue
+      catalog
         .find({ lang: book.lang, ...filters })
         .filter((other) => other !== book)
         .slice(0, 6)
-        .map(catalogue.describe);
+        .map(catalog.describe);
     return succeeded({
-      ...catalogue.describe(book),
+      ...catalog.describe(book),
       download_url: `/api/app/v1/books/${book.id}/file`,
       same_author: others({ author: authorIdOf(book) }),
       similar: others({ level: `${book.level}` }),
@@ -70,7 +71,7 @@ export function addBooks(service: LocalService): void {
 
   // Open to all: the cards of categories ask for theirs without credentials.
   service.on('GET', '/api/app/v1/books/:id/cover', ({ params }) => {
-    const book = catalogue.get(params['id']!);
+    const book = catalog.get(params['id']!);
     if (!book) return unknownBook();
     const headers = { 'content-type': book.cover ? 'image/png' : 'image/svg+xml' };
     return new Response(book.cover ?? drawCover(book), { headers });
@@ -78,17 +79,18 @@ export function addBooks(service: LocalService): void {
 
   onBook('PUT', '/rating', async (book, userId, request) => {
     const { rating } = (await request.json()) as { rating: string };
-    if (accounts.get(userId).type === 'guest') return failed(403, 10401, '请先登录');
-    if (!accounts.identityOf(userId, 'phone')) return failed(403, 10402, '请先绑定手机号');
+    if (accounts.get(userId).type === 'guest') return failed(403, serviceCode.accountNeeded, '请先登录');
+    if (!accounts.identityOf(userId, 'phone')) return failed(403, serviceCode.phoneNeeded, '请先绑定手机号');
     if (!['good', 'fair', 'poor'].includes(rating)) return failed(400, 400, '评价无效');
     const before = mine(book, userId);
-    if (!before.can_rate && before.rating === null) return failed(403, 10301, '读到 30% 后可以评价');
-    catalogue.votesFor(book)[userId] = rating;
-    return succeeded({ rating: catalogue.ratingOf(book), mine: rating });
+    if (!before.can_rate && before.rating === null)
+      return failed(403, serviceCode.readTooLittle, '读到 30% 后可以评价');
+    catalog.votesFor(book)[userId] = rating;
+    return succeeded({ rating: catalog.ratingOf(book), mine: rating });
   });
 
   onBook('DELETE', '/rating', (book, userId) => {
-    delete catalogue.votesFor(book)[userId];
+    delete catalog.votesFor(book)[userId];
     return succeeded();
   });
 }

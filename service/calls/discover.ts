@@ -1,5 +1,5 @@
-import { authorsOf, categoriesOf, coverOf, languagesOf, levels } from '../catalogue.ts';
-import collections from '../content/catalogue/collections.json' with { type: 'json' };
+import { authorsOf, categoriesOf, coverOf, languagesOf, levels } from '../catalog.ts';
+import collections from '../content/catalog/collections.json' with { type: 'json' };
 import type { LocalService } from '../local_service.ts';
 import { failed, succeeded } from '../replies.ts';
 import { numberedPage } from './paging.ts';
@@ -15,7 +15,7 @@ const entries = { category: '分类', level: '分级', ranking: '榜单', collec
 
 /** The ways into the catalogue: its home and store, rankings, categories, authors and book lists. */
 export function addDiscover(service: LocalService): void {
-  const { accounts, catalogue } = service;
+  const { accounts, catalog } = service;
 
   /** An answer of undefined means that there is no such thing. */
   const get = (path: string, answer: (asked: Asked) => unknown) =>
@@ -29,10 +29,10 @@ export function addDiscover(service: LocalService): void {
     );
 
   const bookList = ({ id, title, description, books: notes }: (typeof collections)[number]) => {
-    const books = Object.keys(notes).map((name) => catalogue.books.find((book) => book.title === name)!);
+    const books = Object.keys(notes).map((name) => catalog.books.find((book) => book.title === name)!);
     return {
       collection: { id, title, description, count: books.length, covers: books.map(coverOf).filter(Boolean) },
-      books: books.map((book, i) => ({ book: catalogue.describe(book), note: Object.values(notes)[i] })),
+      books: books.map((book, i) => ({ book: catalog.describe(book), note: Object.values(notes)[i] })),
     };
   };
 
@@ -42,21 +42,21 @@ export function addDiscover(service: LocalService): void {
   /** The reader's level and the next one; the nearest where the language has no such books. */
   const recommended = ({ lang, query }: Asked) => {
     const level = Number(query.get('level') ?? 1);
-    const books = catalogue.find({ lang });
+    const books = catalog.find({ lang });
     const distances = books.map((book) => Math.abs(book.level - level - 0.5));
-    return books.filter((_, i) => distances[i] === Math.min(...distances)).map(catalogue.describe);
+    return books.filter((_, i) => distances[i] === Math.min(...distances)).map(catalog.describe);
   };
 
-  get('categories', ({ lang }) => categoriesOf(catalogue.find({ lang })));
+  get('categories', ({ lang }) => categoriesOf(catalog.find({ lang })));
   get('rankings', () => rankings.map(({ key, title, subtitle }) => ({ key, title, subtitle })));
-  get('rankings/:id', ({ lang, query, id }) => numberedPage(ranked(catalogue, id, lang), query));
-  get('authors', ({ lang, query }) => numberedPage(authorsOf(catalogue.find({ lang })), query));
+  get('rankings/:id', ({ lang, query, id }) => numberedPage(ranked(catalog, id, lang), query));
+  get('authors', ({ lang, query }) => numberedPage(authorsOf(catalog.find({ lang })), query));
   get('collections', ({ lang, query }) => numberedPage(bookLists(lang), query));
   get('collections/:id', ({ id }) => collections.filter((list) => list.id === id).map(bookList)[0]);
 
   get('authors/:id', ({ lang, id }) => {
-    const [author] = authorsOf(catalogue.find({ author: id }));
-    return author && { author, books: catalogue.find({ author: id, lang }).map(catalogue.describe) };
+    const [author] = authorsOf(catalog.find({ author: id }));
+    return author && { author, books: catalog.find({ author: id, lang }).map(catalog.describe) };
   });
 
   get('discover/recommend', (asked) => {
@@ -66,10 +66,10 @@ export function addDiscover(service: LocalService): void {
 
   get('discover/home', (asked) => {
     const { lang, query } = asked;
-    const books = catalogue.find({ lang });
+    const books = catalog.find({ lang });
     const countOf = (level: number) => books.filter((book) => book.level === level).length;
     return {
-      languages: languagesOf(catalogue.books),
+      languages: languagesOf(catalog.books),
       sections: [
         {
           type: 'recommend',
@@ -79,7 +79,7 @@ export function addDiscover(service: LocalService): void {
         { type: 'levels', levels: levels.map((entry) => ({ ...entry, count: countOf(entry.level) })) },
         {
           type: 'rankings',
-          rankings: rankings.map(({ key, title }) => ({ key, title, books: ranked(catalogue, key, lang).slice(0, 3) })),
+          rankings: rankings.map(({ key, title }) => ({ key, title, books: ranked(catalog, key, lang).slice(0, 3) })),
         },
         { type: 'collections', collections: bookLists(lang) },
         { type: 'authors', authors: authorsOf(books).slice(0, 10) },
@@ -90,18 +90,18 @@ export function addDiscover(service: LocalService): void {
 
   get('discover/store', ({ lang }) => {
     const row = (key: string, title: string, ranking: string) => {
-      const books = ranked(catalogue, ranking, lang).map(({ book }) => book);
+      const books = ranked(catalog, ranking, lang).map(({ book }) => book);
       return { type: 'book_row', key, title, books: books.slice(0, 10) };
     };
     return {
-      languages: languagesOf(catalogue.books),
+      languages: languagesOf(catalog.books),
       entries: Object.entries(entries).map(([key, title]) => ({ key, title })),
       sections: [
-        { type: 'ranking', key: 'rankings', rankings: ranked(catalogue, 'hot', lang).slice(0, 3) },
+        { type: 'ranking', key: 'rankings', rankings: ranked(catalog, 'hot', lang).slice(0, 3) },
         row('new_books', '新书上架', 'new'),
         { type: 'collection_feature', collections: bookLists(lang).slice(0, 2) },
         row('short_books', '短篇速读', 'short'),
-        { type: 'category_grid', categories: categoriesOf(catalogue.find({ lang })) },
+        { type: 'category_grid', categories: categoriesOf(catalog.find({ lang })) },
       ],
     };
   });

@@ -20,7 +20,7 @@ export function addProgress(service: LocalService): void {
   const booksOf = (userId: string) => (records[userId] ??= {});
   const progressOf = (userId: string, bookId: string) =>
     (booksOf(userId)[bookId] ??= { cfi: '', percent: 0, finishedAt: null, updatedAt: '' });
-  const { accounts, catalogue } = service;
+  const { accounts, catalog } = service;
 
   service.on(
     'GET',
@@ -37,7 +37,7 @@ export function addProgress(service: LocalService): void {
     '/api/app/v1/progress',
     accounts.only(async ({ request }, userId) => {
       const { book_id: id, cfi, percent } = (await request.json()) as { book_id: string; cfi: string; percent: number };
-      if (!catalogue.get(id)) return unknownBook();
+      if (!catalog.get(id)) return unknownBook();
       Object.assign(progressOf(userId, id), { cfi, percent, updatedAt: new Date().toISOString() });
       return succeeded();
     }),
@@ -48,7 +48,7 @@ export function addProgress(service: LocalService): void {
     '/api/app/v1/progress/finished',
     accounts.only(async ({ request }, userId) => {
       const { book_id: id, finished } = (await request.json()) as { book_id: string; finished: boolean };
-      if (!catalogue.get(id)) return unknownBook();
+      if (!catalog.get(id)) return unknownBook();
       const progress = progressOf(userId, id);
       progress.updatedAt = new Date().toISOString();
       progress.finishedAt = finished ? (progress.finishedAt ?? progress.updatedAt) : null;
@@ -66,7 +66,7 @@ export function addProgress(service: LocalService): void {
         .sort(([, a], [, b]) => b.updatedAt.localeCompare(a.updatedAt))
         .map(([id, { percent, finishedAt, updatedAt }]) => ({
           book_id: id,
-          book: catalogue.describeById(id),
+          book: catalog.describeById(id),
           percent,
           finished_at: finishedAt,
           updated_at: updatedAt,

@@ -1,4 +1,4 @@
-import type { Catalogue } from '../catalogue.ts';
+import type { Catalog } from '../catalog.ts';
 
 export const rankings = [
   { key: 'hot', title: '热读榜', subtitle: '近 30 天在读人数排序', filters: {} },
@@ -9,9 +9,9 @@ export const rankings = [
 ];
 
 /** Empty for a key that names no ranking. */
-export function ranked(catalogue: Catalogue, key: string, lang: string | undefined) {
+export function ranked(catalog: Catalog, key: string, lang: string | undefined) {
   const ranking = rankings.find((one) => one.key === key);
-  return (ranking ? catalogue.find({ ...ranking.filters, lang }) : []).map(catalogue.describe).map((book, i) => ({
+  return (ranking ? catalog.find({ ...ranking.filters, lang }) : []).map(catalog.describe).map((book, i) => ({
     rank: i + 1,
     metric: key === 'hot' ? `${book.reader_count} 人在读` : '',
     book,

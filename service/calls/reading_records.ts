@@ -1,3 +1,4 @@
+import { serviceCode } from '../../src/data/api/service_code.ts';
 import type { LocalService } from '../local_service.ts';
 import { failed, succeeded, unknownBook } from '../replies.ts';
 import { pageOf } from './paging.ts';
@@ -31,10 +32,11 @@ export function addReadingRecords(service: LocalService): void {
     '/api/app/v1/reading/rounds/:id',
     accounts.only(async ({ request, params }, userId) => {
       const round: Row = { ...((await request.json()) as Row), round_id: params['id']! };
-      if (!service.catalogue.get(String(round['book_id']))) return unknownBook();
+      if (!service.catalog.get(String(round['book_id']))) return unknownBook();
       const { rounds } = recordsOf(userId);
       const key = `${params['id']}:${round['device_id']}`;
-      if (Number(rounds[key]?.['revision'] ?? 0) > Number(round['revision'])) return failed(409, 40901, '记录已更新');
+      if (Number(rounds[key]?.['revision'] ?? 0) > Number(round['revision']))
+        return failed(409, serviceCode.recordOutdated, '记录已更新');
       rounds[key] = round;
       return succeeded();
     }),

@@ -1,5 +1,5 @@
-import { authorsOf, categoriesOf, coverOf } from '../catalogue.ts';
-import type { SampleBook } from '../content/catalogue/sample_book.ts';
+import { authorsOf, categoriesOf, coverOf } from '../catalog.ts';
+import type { SampleBook } from '../content/catalog/sample_book.ts';
 import type { LocalService } from '../local_service.ts';
 import { succeeded } from '../replies.ts';
 import { numberedPage } from './paging.ts';
@@ -15,7 +15,7 @@ function matcher(query: URLSearchParams): (...texts: string[]) => boolean {
 
 /** Searching the catalogue by title and author. */
 export function addSearch(service: LocalService): void {
-  const { accounts, catalogue } = service;
+  const { accounts, catalog } = service;
 
   service.on(
     'GET',
@@ -23,13 +23,13 @@ export function addSearch(service: LocalService): void {
     accounts.only(({ url: { searchParams: query } }) => {
       const matches = matcher(query);
       const byTitle = (book: SampleBook) => Number(matches(book.title, book.titleZh));
-      const books = catalogue
+      const books = catalog
         .find(Object.fromEntries(query))
         .filter((book) => matches(book.title, book.titleZh, book.author, book.authorZh));
       if ((query.get('sort') ?? 'relevance') === 'relevance') books.sort((a, b) => byTitle(b) - byTitle(a));
       return succeeded({
-        books: numberedPage(books.map(catalogue.describe), query),
-        authors: authorsOf(catalogue.books).filter((author) => matches(author.name, author.name_orig)),
+        books: numberedPage(books.map(catalog.describe), query),
+        authors: authorsOf(catalog.books).filter((author) => matches(author.name, author.name_orig)),
       });
     }),
   );
@@ -38,7 +38,7 @@ export function addSearch(service: LocalService): void {
     'GET',
     '/api/app/v1/search/hot',
     accounts.only(({ url }) => {
-      const books = ranked(catalogue, 'hot', url.searchParams.get('lang') ?? undefined).slice(0, 10);
+      const books = ranked(catalog, 'hot', url.searchParams.get('lang') ?? undefined).slice(0, 10);
       const texts = new Set(books.map(({ book }, i) => (i % 3 === 2 ? book.author : book.title)));
       return succeeded({ keywords: [...texts].map((text) => ({ text })), books });
     }),
@@ -49,7 +49,7 @@ export function addSearch(service: LocalService): void {
     '/api/app/v1/search/suggest',
     accounts.only(({ url: { searchParams: query } }) => {
       const matches = matcher(query);
-      const books = catalogue.find({ lang: query.get('lang') ?? undefined });
+      const books = catalog.find({ lang: query.get('lang') ?? undefined });
       const items = [
         ...authorsOf(books)
           .filter((author) => matches(author.name, author.name_orig))

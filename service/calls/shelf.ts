@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { Catalogue } from '../catalogue.ts';
+import { serviceCode } from '../../src/data/api/service_code.ts';
+import type { Catalog } from '../catalog.ts';
 import type { LocalService } from '../local_service.ts';
 import { failed, succeeded, unknownBook } from '../replies.ts';
 
@@ -27,8 +28,8 @@ interface Operation {
   readonly group_id?: string;
 }
 
-const unknownGroup = () => failed(404, 10304, '分组不存在');
-const nameTaken = () => failed(409, 10303, '组名已存在');
+const unknownGroup = () => failed(404, serviceCode.unknownGroup, '分组不存在');
+const nameTaken = () => failed(409, serviceCode.groupNameTaken, '组名已存在');
 
 /** By account. */
 export function shelfRecords({ state }: LocalService): Record<string, Shelf> {
@@ -39,12 +40,12 @@ export function shelfRecords({ state }: LocalService): Record<string, Shelf> {
 export function addShelf(service: LocalService): void {
   const shelves = shelfRecords(service);
   const shelfOf = (userId: string) => (shelves[userId] ??= { groups: [], items: {} });
-  const { accounts, catalogue } = service;
+  const { accounts, catalog } = service;
 
   service.on(
     'GET',
     '/api/app/v1/shelf',
-    accounts.only((_, userId) => succeeded(describe(shelfOf(userId), catalogue))),
+    accounts.only((_, userId) => succeeded(describe(shelfOf(userId), catalog))),
   );
 
   service.on(
@@ -54,12 +55,12 @@ export function addShelf(service: LocalService): void {
       const { ops } = (await request.json()) as { readonly ops: readonly Operation[] };
       const shelf = shelfOf(userId);
       // All changes of a request or none.
-      if (ops.some(({ book_ids: ids }) => ids.some((id) => !catalogue.get(id)))) return unknownBook();
+      if (ops.some(({ book_ids: ids }) => ids.some((id) => !catalog.get(id)))) return unknownBook();
       if (ops.some(({ group_id: id }) => id !== undefined && !shelf.groups.some((group) => group.id === id))) {
         return unknownGroup();
       }
       for (const operation of ops) apply(operation, shelf);
-      return succeeded(describe(shelf, catalogue));
+      return succeeded(describe(shelf, catalog));
     }),
   );
 
@@ -119,11 +120,11 @@ function apply({ op, book_ids: ids, group_id: groupId }: Operation, { items }: S
   }
 }
 
-function describe(shelf: Shelf, catalogue: Catalogue): unknown {
+function describe(shelf: Shelf, catalog: Catalog): unknown {
   return {
     groups: shelf.groups.map((group) => describeGroup(group, shelf)),
     items: Object.entries(shelf.items).map(([id, { groupId, pinnedAt, addedAt }]) => ({
-      book: catalogue.describeById(id),
+      book: catalog.describeById(id),
       group_id: groupId,
       pinned_at: pinnedAt,
       added_at: addedAt,

@@ -1,3 +1,4 @@
+import { serviceCode } from '../../src/data/api/service_code.ts';
 import type { Installation } from '../accounts.ts';
 import { devicePolicy, newSecret, tokenOf } from '../accounts.ts';
 import type { Body } from '../attempts.ts';
@@ -34,7 +35,7 @@ export function addSignIn(service: LocalService): void {
       version: accounts.get(userId).deviceVersion,
       devices,
     };
-    return failed(409, 10430, '登录设备已达上限', { data });
+    return failed(409, serviceCode.deviceLimit, '登录设备已达上限', { data });
   };
 
   service.on(
@@ -48,7 +49,8 @@ export function addSignIn(service: LocalService): void {
       const decision = disposition === 'account_switch_required' ? 'confirm_switch' : disposition;
       const owner = accounts.ownerOf(identity);
       const isNew = decision === 'upgrade_guest' || decision === 'create_registered';
-      if (body['decision'] !== decision || isNew !== !owner) return failed(409, 10409, '账号确认已失效，请重新开始');
+      if (body['decision'] !== decision || isNew !== !owner)
+        return failed(409, serviceCode.signInOvertaken, '账号确认已失效，请重新开始');
       const from = installationOf(attempt.asked);
       if (owner) return enter(request, { userId: owner, outcome: outcomeOfEntering(owner, asking), from });
       const userId = decision === 'upgrade_guest' ? asking : accounts.add('registered');
@@ -65,7 +67,7 @@ export function addSignIn(service: LocalService): void {
       const body = (await request.json()) as Body;
       const userId = accounts.ownerOf({ provider: 'phone', subject: String(body['phone']) });
       if (!userId || !accounts.hasPassword(userId, String(body['password']))) {
-        return failed(401, 40102, '手机号或密码错误');
+        return failed(401, serviceCode.wrongPassword, '手机号或密码错误');
       }
       return enter(request, { userId, outcome: outcomeOfEntering(userId, asking), from: installationOf(body) });
     }),
@@ -87,13 +89,13 @@ export function addSignIn(service: LocalService): void {
 
   // Not through `only`: giving back tokens that were never used leaves their predecessor alone.
   service.on('POST', '/api/app/v1/auth/logout', ({ request }) => {
-    if (accounts.userOf(request) === undefined) return failed(401, 40100, '登录已失效');
+    if (accounts.userOf(request) === undefined) return failed(401, serviceCode.notSignedIn, '登录已失效');
     accounts.endSession(tokenOf(request));
     return succeeded();
   });
 }
 
-export const devicesChanged = () => failed(409, 10431, '设备列表已变化，请重新验证');
+export const devicesChanged = () => failed(409, serviceCode.devicesChanged, '设备列表已变化，请重新验证');
 
 function outcomeOfEntering(userId: string, asking: string): string {
   return userId === asking ? 'existing_logged_in' : 'account_switched';

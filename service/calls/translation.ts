@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { serviceCode } from '../../src/data/api/service_code.ts';
 import type { LocalService } from '../local_service.ts';
 import { failed } from '../replies.ts';
 import { pauseTranslation, refusalWhilePaused } from './translation_appeals.ts';
@@ -20,7 +21,7 @@ export function addTranslation(service: LocalService): void {
     '/api/app/v1/translate',
     accounts.only(async ({ request }, userId) => {
       const { text, granularity, target_lang: target } = (await request.json()) as TextRequest;
-      if (typeof text !== 'string' || text === '') return failed(400, 40000, '缺少文本');
+      if (typeof text !== 'string' || text === '') return failed(400, serviceCode.invalidRequest, '缺少文本');
       if (text === pauseWord) pauseTranslation(service, userId, 3_600_000);
       const refusal = refusalWhilePaused(service, userId);
       if (refusal) return refusal;
@@ -36,7 +37,7 @@ export function addTranslation(service: LocalService): void {
     '/api/app/v1/analyze',
     accounts.only(async ({ request }, userId) => {
       const { text, target_lang: target } = (await request.json()) as TextRequest;
-      if (typeof text !== 'string' || text === '') return failed(400, 40000, '缺少文本');
+      if (typeof text !== 'string' || text === '') return failed(400, serviceCode.invalidRequest, '缺少文本');
       const refusal = refusalWhilePaused(service, userId);
       if (refusal) return refusal;
       const translation = sampleOf(text, target);

@@ -1,3 +1,4 @@
+import { serviceCode } from '../../src/data/api/service_code.ts';
 import type { LocalService, ServiceCall } from '../local_service.ts';
 import { failed, succeeded } from '../replies.ts';
 
@@ -43,7 +44,7 @@ export function pauseTranslation(service: LocalService, userId: string, millisec
 export function refusalWhilePaused(service: LocalService, userId: string): Response | undefined {
   const restriction = restrictionOf(service, userId);
   const data = { restriction, server_time: now(), appeal_allowed: true };
-  return restriction && failed(429, 42902, '翻译服务已暂停', { data });
+  return restriction && failed(429, serviceCode.translationPaused, '翻译服务已暂停', { data });
 }
 
 function restrictionOf(service: LocalService, userId: string): Restriction | undefined {
@@ -87,7 +88,8 @@ export function addTranslationAppeals(service: LocalService): void {
     accounts.only(async ({ request }, userId) => {
       const sent = (await request.json()) as Pick<Appeal, 'restriction_id' | 'content' | 'contact'>;
       const all = appealsOf(service, userId);
-      if (sent.restriction_id !== restrictionOf(service, userId)?.id) return failed(400, 40000, '该次暂停已结束');
+      if (sent.restriction_id !== restrictionOf(service, userId)?.id)
+        return failed(400, serviceCode.invalidRequest, '该次暂停已结束');
       if (all.some((other) => other.restriction_id === sent.restriction_id && isOngoing(other))) {
         return failed(409, 409, '已有进行中的申诉');
       }

@@ -1,3 +1,4 @@
+import { serviceCode } from '../../src/data/api/service_code.ts';
 import { builtInPolicyVersions } from '../../src/data/settings/policy_versions.ts';
 import type { Identity } from '../accounts.ts';
 import { displayHint, newSecret } from '../accounts.ts';
@@ -6,7 +7,7 @@ import { inFiveMinutes, localSmsCode } from '../attempts.ts';
 import type { LocalService } from '../local_service.ts';
 import { failed, succeeded } from '../replies.ts';
 
-export const expired = () => failed(400, 10407, '认证已过期，请重新验证');
+export const expired = () => failed(400, serviceCode.attemptExpired, '认证已过期，请重新验证');
 
 export function capabilitiesFor(platform: string | null) {
   const providers = ['phone_sms', 'phone_oneclick', 'wechat', 'apple', 'password'].map((provider) => {
@@ -42,7 +43,7 @@ export function addVerification(service: LocalService): void {
       const attempt = attempts.find(userId, body);
       if (!attempt) return expired();
       const phone = body['phone'] ?? accounts.identityOf(userId, 'phone')?.subject;
-      if (typeof phone !== 'string') return failed(400, 10402, '请先绑定手机号');
+      if (typeof phone !== 'string') return failed(400, serviceCode.phoneNeeded, '请先绑定手机号');
       attempt.codeSentTo = phone;
       return succeeded({ resend_after: 60, expires_at: attempt.expiresAt });
     }),
@@ -57,17 +58,19 @@ export function addVerification(service: LocalService): void {
       if (!attempt) return expired();
       if (attempt.asked['provider'] === 'password') {
         const known = attempt.asked['purpose'] === 'reauth' && accounts.hasPassword(userId, String(body['password']));
-        return known ? verified(attempt, 'reauth_current') : failed(400, 40102, '手机号或密码错误');
+        return known ? verified(attempt, 'reauth_current') : failed(400, serviceCode.wrongPassword, '手机号或密码错误');
       }
       const identity = provenIdentity(attempt, body);
-      if (!identity) return failed(400, 10405, '验证码错误或已过期');
+      if (!identity) return failed(400, serviceCode.wrongSmsCode, '验证码错误或已过期');
       const owner = accounts.ownerOf(identity);
       if (attempt.asked['purpose'] === 'reauth') {
-        if (owner !== userId) return failed(400, 10408, '请使用当前账号已绑定的方式认证');
+        if (owner !== userId) return failed(400, serviceCode.unproven, '请使用当前账号已绑定的方式认证');
         return verified(attempt, 'reauth_current', identity);
       }
       if (attempt.asked['purpose'] === 'bind') {
-        return owner ? failed(409, 10406, '此登录方式已绑定账号') : verified(attempt, 'bind_current', identity);
+        return owner
+          ? failed(409, serviceCode.identityTaken, '此登录方式已绑定账号')
+          : verified(attempt, 'bind_current', identity);
       }
       if (owner) return verified(attempt, owner === userId ? 'login_existing' : 'account_switch_required', identity);
       return verified(attempt, accounts.get(userId).type === 'guest' ? 'upgrade_guest' : 'create_registered', identity);

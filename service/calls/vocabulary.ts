@@ -1,3 +1,4 @@
+import { serviceCode } from '../../src/data/api/service_code.ts';
 import type { LocalService } from '../local_service.ts';
 import { failed, succeeded } from '../replies.ts';
 
@@ -35,7 +36,7 @@ export function addVocabulary(service: LocalService): void {
     '/api/app/v1/vocab',
     accounts.only(async ({ request }, userId) => {
       const draft = (await request.json()) as Omit<Word, 'id' | 'created_at'>;
-      if (!draft.surface?.trim()) return failed(400, 10000, '词条不能为空');
+      if (!draft.surface?.trim()) return failed(400, serviceCode.failed, '词条不能为空');
       const words = wordsOf(userId);
       const known = words.findIndex((word) => word.surface === draft.surface && word.source_lang === draft.source_lang);
       const { id, created_at: createdAt } = words[known] ?? {

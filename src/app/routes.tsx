@@ -21,7 +21,7 @@ export const startExternalImports = lazyCall(
   async () => (await import('../features/imports/external_import_host.ts')).startExternalImports,
 );
 export const ReadingGuideTab = lazyPage(
-  async () => (await import('../features/guide/reading_guide_tab.tsx')).ReadingGuideTab,
+  async () => (await import('../features/reading_guide/reading_guide_tab.tsx')).ReadingGuideTab,
 );
 export const LearningPage = lazyPage(async () => (await import('../features/learning/learning_page.tsx')).LearningPage);
 export const MePage = lazyPage(async () => (await import('../features/me/me_page.tsx')).MePage);
@@ -121,7 +121,7 @@ export function openSearch(context: ViewContext): Promise<void> {
 }
 
 const FindBooksPage = lazyPage(
-  async () => (await import('../features/guide/find_books/find_books_page.tsx')).FindBooksPage,
+  async () => (await import('../features/reading_guide/find_books/find_books_page.tsx')).FindBooksPage,
 );
 
 /** Leads to the outside book sites, with a title or an author to search for. */

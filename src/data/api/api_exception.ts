@@ -1,3 +1,5 @@
+import { serviceCode } from './service_code.ts';
+
 export interface ApiExceptionFields {
   /** The HTTP status of the reply; none when the failure arose on the device. */
   readonly status?: number;
@@ -35,7 +37,7 @@ export class SessionChangedException extends ApiException {
   override readonly name = 'SessionChangedException';
 
   constructor() {
-    super(40101, '会话已切换，请重新操作');
+    super(serviceCode.sessionChanged, '会话已切换，请重新操作');
   }
 }
 

@@ -4,7 +4,7 @@ import { succeeded } from '../../../service/replies.ts';
 import { replaced, unanswered } from '../../../service/trouble.ts';
 import { ResourceAuthorizationException, SessionChangedException } from '../api/api_exception.ts';
 import { HttpClient } from '../api/http_client.ts';
-import { ShelfOp } from '../library_models.ts';
+import { ShelfOp } from '../library/library_models.ts';
 import { ServiceConnection } from '../testing/service_connection.ts';
 import { HttpCatalogRepository } from './catalog_repository.ts';
 

@@ -1,7 +1,7 @@
 import { clamp } from '../../common/clamp.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asInt, asObject, objectsOf, readOptionalText, readText, textForm } from '../../common/json_values.ts';
-import { BookSummary } from '../book_summary.ts';
+import { BookSummary } from '../catalog/book_summary.ts';
 
 /** The share of a book that must be read before it can be rated. */
 export const ratingFrom = 0.3;

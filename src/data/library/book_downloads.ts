@@ -1,7 +1,7 @@
 import { StateError } from '../../common/errors.ts';
 import { sum } from '../../common/sum.ts';
 import type { ImageCache } from '../../platform/storage/image_cache.ts';
-import { BookSummary } from '../book_summary.ts';
+import { BookSummary } from '../catalog/book_summary.ts';
 import type { BookDetail } from './book_detail.ts';
 import type { HttpBookRepository } from './book_repository.ts';
 import type { LibraryContext } from './library_context.ts';

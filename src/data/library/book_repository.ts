@@ -6,6 +6,7 @@ import type { Files } from '../../platform/storage/files.ts';
 import { ApiException, ResourceAuthorizationException } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
 import type { HttpResponse } from '../api/http_response.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { downloadError, sendResource } from '../session/send_resource.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
@@ -53,9 +54,9 @@ export class HttpBookRepository {
   /** Downloads the book's EPUB and gives its path under the documents folder. A failure leaves an older copy alone. */
   async downloadBook(detail: BookDetail, onProgress?: (fraction: number) => void): Promise<string> {
     if (!this._catalogEnabled) throw new StateError('阅读版不提供官方书籍下载');
-    if (detail.downloadUrl === '') throw new ApiException(10001, '书籍缺少下载地址');
+    if (detail.downloadUrl === '') throw new ApiException(serviceCode.invalidInput, '书籍缺少下载地址');
     const { id } = detail.book;
-    if (id === '' || /^\.\.?$|[/\\]/.test(id)) throw new ApiException(10001, '书籍编号无效');
+    if (id === '' || /^\.\.?$|[/\\]/.test(id)) throw new ApiException(serviceCode.invalidInput, '书籍编号无效');
 
     const scope = this._session.tokens && this._session.scope;
     const response = await this._requestFile(detail, scope);
@@ -102,7 +103,7 @@ export class HttpBookRepository {
     onProgress?: (fraction: number) => void,
   ): AsyncGenerator<Uint8Array> {
     const expected = response.contentLength;
-    const incomplete = new ApiException(10000, '书籍下载不完整，请重试');
+    const incomplete = new ApiException(serviceCode.failed, '书籍下载不完整，请重试');
     let received = 0;
     for await (const chunk of response.chunks()) {
       if (epubStart.some((byte, i) => byte !== (chunk[i - received] ?? byte))) throw incomplete;

@@ -1,5 +1,5 @@
-import type { BookSummary } from '../book_summary.ts';
-import type { ShelfItemModel } from '../library_models.ts';
+import type { BookSummary } from '../catalog/book_summary.ts';
+import type { ShelfItemModel } from './library_models.ts';
 import type { LocalShelfEntry } from './local_shelf_entry.ts';
 import type { ReadingCacheEntry } from './reading_cache_entry.ts';
 import { ShelfBook } from './shelf_book.ts';
@@ -53,7 +53,7 @@ export class LibraryBook {
   }
 
   /** A book of the catalogue, as far as the shelf, the device and its reader know it. */
-  static catalogue(
+  static catalog(
     bookId: string,
     relPath: string,
     item: ShelfItemModel | undefined,

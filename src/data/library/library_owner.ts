@@ -1,5 +1,6 @@
 import { StateError } from '../../common/errors.ts';
 import { ApiException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 
@@ -72,7 +73,7 @@ export class LibraryOwner {
         return isCurrent();
       },
       check() {
-        if (!isCurrent()) throw new ApiException(40101, '会话已变更，请重新操作');
+        if (!isCurrent()) throw new ApiException(serviceCode.sessionChanged, '会话已变更，请重新操作');
       },
     };
   }

@@ -1,6 +1,6 @@
-import type { BookSummary } from '../book_summary.ts';
-import type { ShelfGroupInfo, ShelfItemModel } from '../library_models.ts';
-import { ShelfOp, ShelfSnapshot } from '../library_models.ts';
+import type { BookSummary } from '../catalog/book_summary.ts';
+import type { ShelfGroupInfo, ShelfItemModel } from './library_models.ts';
+import { ShelfOp, ShelfSnapshot } from './library_models.ts';
 import { LibraryBook } from './library_book.ts';
 import { type LocalShelfEntry, type PersonalFields, untouched } from './local_shelf_entry.ts';
 import { ReadingCacheEntry } from './reading_cache_entry.ts';
@@ -84,7 +84,7 @@ export class LibraryState {
     return [
       ...imported,
       ...Array.from(ids, (id) =>
-        LibraryBook.catalogue(id, this.downloads.get(id) ?? '', items.get(id), this.readings.get(id)),
+        LibraryBook.catalog(id, this.downloads.get(id) ?? '', items.get(id), this.readings.get(id)),
       ),
     ];
   }

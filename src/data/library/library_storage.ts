@@ -2,7 +2,7 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, objectsOf, requireObject, textForm } from '../../common/json_values.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';
-import { ShelfOp, ShelfSnapshot } from '../library_models.ts';
+import { ShelfOp, ShelfSnapshot } from './library_models.ts';
 import { ChangedTexts, type StoredPart } from './changed_texts.ts';
 import { largestBatch, type LibraryState, type OwnerState } from './library_state.ts';
 import { LocalShelfEntry, readPersonal } from './local_shelf_entry.ts';

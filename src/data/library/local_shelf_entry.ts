@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { readNumber, readOptionalText, readText } from '../../common/json_values.ts';
-import { parseTime } from '../library_models.ts';
+import { parseTime } from './library_models.ts';
 
 /** What each account keeps for itself about an imported book. */
 export interface PersonalFields {

@@ -13,8 +13,9 @@ interface Position {
 }
 
 /**
- * Sends the position in one catalogue book while it is read, where the library doesn't do it: the last one, once
- * reading has been quiet for 5 s, and never under another account.
+ * Sends the position in one catalogue book while it is read: the last one, once reading has been quiet for 5 s, and
+ * never under another account. Neither edition needs it today, as their libraries send positions themselves: it is for
+ * one whose library has no book repository.
  */
 export class ProgressSyncer {
   private readonly _scope: SessionScope;

@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, readNumber, readText } from '../../common/json_values.ts';
-import { BookSummary, bookSummaryToJson } from '../book_summary.ts';
-import { parseTime } from '../library_models.ts';
+import { BookSummary, bookSummaryToJson } from '../catalog/book_summary.ts';
+import { parseTime } from './library_models.ts';
 
 interface ReadingFields {
   readonly cfi: string;

@@ -41,10 +41,10 @@ export class ReadingPositions {
   async markFinished(id: string, finished: boolean): Promise<void> {
     const operation = await this._context.owner.begin();
     const mark = { finishedAt: finished ? new Date() : undefined };
-    const isCatalogue = await this._change(operation, id, mark, (reading) =>
+    const isCatalog = await this._change(operation, id, mark, (reading) =>
       reading.copyWith({ ...mark, finishedPending: true }),
     );
-    if (!isCatalogue) return;
+    if (!isCatalog) return;
     await this._sync();
     operation.check();
   }

@@ -1,5 +1,5 @@
-import type { BookSummary } from '../book_summary.ts';
-import { ShelfItemModel, ShelfOp, ShelfSnapshot } from '../library_models.ts';
+import type { BookSummary } from '../catalog/book_summary.ts';
+import { ShelfItemModel, ShelfOp, ShelfSnapshot } from './library_models.ts';
 import { pathsOf } from './book_files.ts';
 import type { LibraryContext } from './library_context.ts';
 import { LibraryOfflineException } from './library_offline_exception.ts';

@@ -1,4 +1,4 @@
-import { ShelfGroupInfo } from '../library_models.ts';
+import { ShelfGroupInfo } from './library_models.ts';
 import { LibraryOfflineException } from './library_offline_exception.ts';
 
 /** The reader's groups, kept on the device or by the service. */

@@ -4,7 +4,7 @@ import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts
 import type { RecordChanges } from '../../platform/storage/records.ts';
 import { ApiException } from '../api/api_exception.ts';
 import type { HttpClient, HttpRequest } from '../api/http_client.ts';
-import { isCatalogueBook } from '../records/book_key.ts';
+import { isCatalogBook } from '../records/book_key.ts';
 import { collectLearningPages } from '../records/collect_learning_pages.ts';
 import { takeOver, withOlder } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
@@ -104,7 +104,7 @@ export class NoteRepository {
   }
 
   private _isCloud(bookKey: string): boolean {
-    return this._service !== undefined && isCatalogueBook(bookKey);
+    return this._service !== undefined && isCatalogBook(bookKey);
   }
 
   private _account(): Promise<RecordOwner> {

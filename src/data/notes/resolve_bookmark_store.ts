@@ -1,5 +1,5 @@
 import type { Endings } from '../../common/async/endings.ts';
-import { isCatalogueBook } from '../records/book_key.ts';
+import { isCatalogBook } from '../records/book_key.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { BookmarkStore } from './bookmark.ts';
@@ -8,11 +8,11 @@ import { LocalBookmarkStore } from './local_bookmark_store.ts';
 
 /** The service's store when the catalogue has the book, which whoever asks disposes; else the device's. */
 export function resolveBookmarkStore(
-  catalogueId: string | undefined,
+  catalogId: string | undefined,
   storage: RecordStorage,
   session?: SessionManager,
 ): LocalBookmarkStore | HttpBookmarkStore {
-  return catalogueId === undefined || !session
+  return catalogId === undefined || !session
     ? new LocalBookmarkStore(storage, session)
     : new HttpBookmarkStore(session);
 }
@@ -23,6 +23,6 @@ export function ownBookmarkStore(
   bookKey: string,
   services: RecordStorage & { readonly session: SessionManager },
 ): BookmarkStore {
-  const store = resolveBookmarkStore(isCatalogueBook(bookKey) ? bookKey : undefined, services, services.session);
+  const store = resolveBookmarkStore(isCatalogBook(bookKey) ? bookKey : undefined, services, services.session);
   return store instanceof HttpBookmarkStore ? endings.own(store) : store;
 }

@@ -4,7 +4,7 @@ import type { ReadingTextRange } from '../../engine/reader/context/reading_text_
 import type { Preferences } from '../../platform/storage/preferences.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
-import { isCatalogueBook, isImportedBook } from '../records/book_key.ts';
+import { isCatalogBook, isImportedBook } from '../records/book_key.ts';
 import { guestData } from '../records/guest_data.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner } from '../records/record_owner.ts';
@@ -240,7 +240,7 @@ export class ReadingLearningStore {
   /** The account's rounds at the service, after those of this device were sent; none where the service isn't asked. */
   private async _roundsElsewhere(owner: RecordOwner, bookKey: string | undefined): Promise<readonly ReadingRound[]> {
     this._cloudSyncFailed = false;
-    if (this.localOnly || (bookKey !== undefined && !isCatalogueBook(bookKey))) return [];
+    if (this.localOnly || (bookKey !== undefined && !isCatalogBook(bookKey))) return [];
     let rounds: readonly ReadingRound[] = [];
     try {
       await this._upload.run(owner);

@@ -2,7 +2,7 @@ import { SerialQueue } from '../../common/async/serial_queue.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts';
 import { ApiException, UnreadableReply } from '../api/api_exception.ts';
-import { isCatalogueBook } from '../records/book_key.ts';
+import { isCatalogBook } from '../records/book_key.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import type { ServiceClient } from '../session/service_client.ts';
 import type { ReadingMetricDay } from './reading_metric_day.ts';
@@ -83,7 +83,7 @@ export class ReadingUpload {
     const accepted = new Map(Object.entries(asObject(decodeJson(await records.readTime('time.ack'))) ?? {}));
     const device = await deviceId(this._storage);
     const items = readingDaysByBook(this._storage.preferences, owner.id)
-      .filter(([book]) => isCatalogueBook(book) && !refusedBooks.has(book))
+      .filter(([book]) => isCatalogBook(book) && !refusedBooks.has(book))
       .flatMap(([book, days]) =>
         Array.from(days, ([day, seconds]) => ({ book_id: book, device_id: device, day, seconds })),
       )

@@ -4,6 +4,6 @@ export function isImportedBook(bookKey: string): boolean {
 }
 
 /** The key is a catalogue's id, which the service knows. Its digits may be more than a number holds exactly. */
-export function isCatalogueBook(bookKey: string): boolean {
+export function isCatalogBook(bookKey: string): boolean {
   return /^[+-]?\d+$/.test(bookKey);
 }

@@ -1,13 +1,14 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject } from '../../common/json_values.ts';
 import { ApiException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 
 const pageSize = 200;
 const mostRequests = 100;
 const mostRows = 10_000;
 const longestCursor = 2048;
 
-const problem = (message: string) => new ApiException(10001, message);
+const problem = (message: string) => new ApiException(serviceCode.invalidInput, message);
 const tooMany = () => problem('阅读记录过多，请按书籍筛选后重试');
 const badPaging = () => problem('阅读记录分页信息无效，请重试');
 

@@ -6,6 +6,7 @@ import type { DeviceStorage } from '../../platform/storage/device_storage.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';
 import type { RecordChanges, Records } from '../../platform/storage/records.ts';
 import { ApiException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 
@@ -46,7 +47,7 @@ export class RecordOwner {
   private static async _capture(session: SessionManager, scope: () => SessionScope): Promise<RecordOwner> {
     if (scope().userId === undefined) await session.restore();
     const owner = RecordOwner.of(session, scope());
-    if (!owner) throw new ApiException(40100, '请先恢复账号');
+    if (!owner) throw new ApiException(serviceCode.notSignedIn, '请先恢复账号');
     return owner;
   }
 

@@ -1,6 +1,7 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { asInt, asObject } from '../../common/json_values.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { readServiceData } from '../api/service_reply.ts';
 import { AuthIdentities } from './auth_identities.ts';
 import type { LoginDevice } from './login_devices.ts';
@@ -60,7 +61,7 @@ export async function mutateDevices(session: SessionManager, mutation: DeviceMut
     });
   } catch (error) {
     // An earlier try whose reply was lost has ended this very session.
-    if (!target?.current || !isSessionGone(error) || error.code === 40103) throw error;
+    if (!target?.current || !isSessionGone(error) || error.code === serviceCode.accountDeleted) throw error;
   }
   if (target?.current) await leaveSession(session);
 }
@@ -79,7 +80,7 @@ export async function requestDeletion(
 ): Promise<void> {
   session.checkLoginOperation(operation);
   const send = (request: TokenRequest) => sendWithToken(session, operation.accessToken, request);
-  const saysDeleted = (error: unknown) => isRefusal(error) && error.code === 40103;
+  const saysDeleted = (error: unknown) => isRefusal(error) && error.code === serviceCode.accountDeleted;
   try {
     const { deleted } = await send({ method: 'POST', path: '/me/deletion', body: { reauth_proof: proof } });
     if (deleted !== true) throw new ApiException(-1, '注销响应错误');
@@ -106,7 +107,7 @@ export async function logout(session: SessionManager): Promise<void> {
   }
   if (failure !== undefined && !isSessionGone(failure)) throw isRefusal(failure) ? failure : notSignedOut(failure);
   if (scope.isCurrent(session))
-    return failure?.code === 40103 ? leaveGoneSession(session, failure) : leaveSession(session);
+    return failure?.code === serviceCode.accountDeleted ? leaveGoneSession(session, failure) : leaveSession(session);
   // Another request may have met the ended session first and made the new guest already.
   if (session.disposed || session.status === 'authed') throw new SessionChangedException();
 }
@@ -124,7 +125,7 @@ async function leaveSession(session: SessionManager): Promise<void> {
 
 async function requireAccount(session: SessionManager, refusal = '请先登录正式账号'): Promise<void> {
   await session.restore();
-  if (session.status !== 'authed') throw new ApiException(10401, refusal);
+  if (session.status !== 'authed') throw new ApiException(serviceCode.accountNeeded, refusal);
 }
 
 async function requestProfile(session: SessionManager, request: TokenRequest): Promise<MeProfile> {

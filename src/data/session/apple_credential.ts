@@ -2,6 +2,7 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import { FormatError } from '../../common/errors.ts';
 import { asObject } from '../../common/json_values.ts';
 import { ApiException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { accountRequest } from './account_calls.ts';
 import { hasOnlyKeys, isDecimalId, isIntegerIn, isUuid, timeOf } from './reply_fields.ts';
 import type { SessionManager } from './session_manager.ts';
@@ -73,7 +74,7 @@ export async function invalidateAppleCredentialSession(
     const body = { identity_id: identityId, credential_generation: credentialGeneration, authorized_at: authorizedAt };
     await sendWithToken(session, accessToken, { method: 'POST', path: '/auth/apple-credential/invalidate', body });
   } catch (error) {
-    if (isRefusal(error) && error.code === 10413 && error.status === 409) {
+    if (isRefusal(error) && error.code === serviceCode.appleRevoked && error.status === 409) {
       return void (await session.vault.markInvalid(sessionId, false));
     }
     debugLog(`The service has not heard of Apple's word: ${describeError(error)}`);

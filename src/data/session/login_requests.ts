@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import type { AuthTokens, TokenOutcome } from './auth_tokens.ts';
 import type { LoginSessionOperation, SessionManager } from './session_manager.ts';
 import type { TokenRequest } from './token_request.ts';
@@ -56,7 +57,7 @@ export async function loginFlowRequest(
 
 /** Follows the service's word that it no longer knows the present session. */
 export async function leaveGoneSession(session: SessionManager, { code }: ApiException): Promise<void> {
-  await (code === 40103 ? session.leaveDeletedAccount() : session.becomeNewGuest());
+  await (code === serviceCode.accountDeleted ? session.leaveDeletedAccount() : session.becomeNewGuest());
 }
 
 const outcomesOf: Readonly<Record<LoginDecision, readonly TokenOutcome[]>> = {

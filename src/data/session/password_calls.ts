@@ -1,4 +1,5 @@
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { AuthTokens } from './auth_tokens.ts';
 import { identityFlowRequest } from './login_requests.ts';
 import type { LoginSessionOperation, SessionManager } from './session_manager.ts';
@@ -59,8 +60,8 @@ function passwordCall(kind: keyof typeof texts): PasswordCall {
     check();
     if (!sent.has(operation)) await request(session, operation, password, proof);
     const kept = sent.get(operation);
-    if (!kept?.tokens) throw new ApiException(10408, texts[kind].inDoubt);
-    if (kept.password !== password) throw new ApiException(10408, texts[kind].otherInput);
+    if (!kept?.tokens) throw new ApiException(serviceCode.unproven, texts[kind].inDoubt);
+    if (kept.password !== password) throw new ApiException(serviceCode.unproven, texts[kind].otherInput);
     try {
       await session.installTokens(kept.tokens, check);
     } catch (error) {

@@ -2,6 +2,7 @@ import { parseUrl } from '../../common/parse_url.ts';
 import { ApiException, ResourceAuthorizationException, SessionChangedException } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
 import type { HttpResponse } from '../api/http_response.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { TransportError } from '../api/transport_error.ts';
 import type { SessionManager } from './session_manager.ts';
 import { bearer } from './session_manager.ts';
@@ -48,5 +49,5 @@ export function downloadError(error: unknown): unknown {
 }
 
 function downloadFailed(): ApiException {
-  return new ApiException(10000, '资源下载失败，请重试');
+  return new ApiException(serviceCode.failed, '资源下载失败，请重试');
 }

@@ -8,6 +8,7 @@ import { ApiException, SessionChangedException } from '../api/api_exception.ts';
 import type { HttpRequest } from '../api/http_client.ts';
 import { HttpClient } from '../api/http_client.ts';
 import type { HttpResponse } from '../api/http_response.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { decodeServiceJson, readServiceData } from '../api/service_reply.ts';
 import { AccountData } from './account_data.ts';
 import { AuthTokens } from './auth_tokens.ts';
@@ -330,17 +331,21 @@ export class SessionManager extends ChangeNotifier {
     scope.check(this);
     if (!reply) return response;
     const { code } = reply;
-    if (typeof code === 'number' && ![40100, 40101, 40103].includes(code)) return response;
-    if (this._login && !this._loginIdle && code !== 40103)
-      throw new ApiException(10409, '登录正在更新会话，请稍后重试');
+    if (
+      typeof code === 'number' &&
+      ![serviceCode.notSignedIn, serviceCode.sessionChanged, serviceCode.accountDeleted].includes(code)
+    )
+      return response;
+    if (this._login && !this._loginIdle && code !== serviceCode.accountDeleted)
+      throw new ApiException(serviceCode.signInOvertaken, '登录正在更新会话，请稍后重试');
     // A service that refuses every guest would refuse the next one too, and with each of them all screens load anew.
     const now = performance.now();
     const renewals = this._renewals.filter((time) => now - time < renewalMemory);
     if (this.status === 'guest' && renewals.length > 1) return response;
     this._renewals = [...renewals, now];
-    if (code === 40103) {
+    if (code === serviceCode.accountDeleted) {
       await this.leaveDeletedAccount();
-      throw new ApiException(40103, '账号已注销', { status: 401 });
+      throw new ApiException(serviceCode.accountDeleted, '账号已注销', { status: 401 });
     }
     await this.becomeNewGuest();
     throw new SessionChangedException();

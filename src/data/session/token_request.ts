@@ -2,6 +2,7 @@ import type { JsonObject } from '../../common/json_values.ts';
 import { asObject } from '../../common/json_values.ts';
 import { ApiException, UnreadableReply } from '../api/api_exception.ts';
 import type { HttpRequest } from '../api/http_client.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { readServiceData } from '../api/service_reply.ts';
 import type { SessionManager } from './session_manager.ts';
 import { bearer } from './session_manager.ts';
@@ -59,5 +60,9 @@ export function isRefusal(error: unknown): error is ApiException {
 
 /** The service no longer knows the session whose token the request carried. */
 export function isSessionGone(error: unknown): error is ApiException {
-  return isRefusal(error) && error.status === 401 && [401, 40100, 40101, 40103].includes(error.code);
+  return (
+    isRefusal(error) &&
+    error.status === 401 &&
+    [401, serviceCode.notSignedIn, serviceCode.sessionChanged, serviceCode.accountDeleted].includes(error.code)
+  );
 }

@@ -1,4 +1,5 @@
 import { ApiException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { loginCapabilities } from '../session/login_requests.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import { AuthCapabilities } from './auth_capabilities.ts';
@@ -33,7 +34,7 @@ export class CapabilityCache {
   private async _fetch(): Promise<AuthCapabilities> {
     const { platform } = this._session;
     if (platform !== 'ios' && platform !== 'android') {
-      throw new ApiException(10403, '请在 iOS 或 Android 客户端使用手机号登录');
+      throw new ApiException(serviceCode.methodUnavailable, '请在 iOS 或 Android 客户端使用手机号登录');
     }
     const capabilities = AuthCapabilities.fromJson(await loginCapabilities(this._session, platform));
     this._latest = capabilities;

@@ -4,6 +4,7 @@ import { FormatError } from '../../common/errors.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
 import type { HttpRequest } from '../api/http_client.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { fetchMe } from '../session/account_calls.ts';
 import { AuthIdentities } from '../session/auth_identities.ts';
 import { identityFlowRequest, loginFlowRequest } from '../session/login_requests.ts';
@@ -100,7 +101,7 @@ export class IdentityCoordinator implements AuthCaller {
     if (activeFlows.has(session) || login.busy || login.phase === 'statusUnknown') {
       throw new ApiException(-1, '账号操作正在进行，请稍后重试');
     }
-    if (session.status !== 'authed') throw new ApiException(10401, '请先登录正式账号');
+    if (session.status !== 'authed') throw new ApiException(serviceCode.accountNeeded, '请先登录正式账号');
     activeFlows.set(session, this);
     login.identityFlowActive = true;
     try {
@@ -157,7 +158,7 @@ export class IdentityCoordinator implements AuthCaller {
     return this._run(() => {
       const sent = this._codes.get('typed');
       if (sent?.phone !== phone || sent.purpose !== purpose || sent.operation !== operation || !isSmsCode(code)) {
-        throw new ApiException(10407, '请获取验证码并输入6位验证码');
+        throw new ApiException(serviceCode.attemptExpired, '请获取验证码并输入6位验证码');
       }
       return this._verify(sent.attempt, { provider: 'phoneSms', fields: { phone, code } }, purpose);
     });
@@ -176,7 +177,7 @@ export class IdentityCoordinator implements AuthCaller {
     return this._run(() => {
       const sent = this._codes.get('own');
       if (sent?.operation !== operation || !isSmsCode(code)) {
-        throw new ApiException(10407, '请获取当前手机号验证码并输入6位验证码');
+        throw new ApiException(serviceCode.attemptExpired, '请获取当前手机号验证码并输入6位验证码');
       }
       return this._verify(sent.attempt, { provider: 'phoneSms', fields: { code } }, 'reauth', ['code']);
     });
@@ -188,12 +189,12 @@ export class IdentityCoordinator implements AuthCaller {
     await this.consent.ensureCurrent(check);
     const { disposition, expiresAt } = ticket.verification;
     if (disposition !== 'reauth_current' || hasExpired(session, expiresAt))
-      throw new ApiException(10408, '认证凭据已过期');
+      throw new ApiException(serviceCode.unproven, '认证凭据已过期');
     const reply = await loginFlowRequest(session, check(), '/auth/reauth/complete', ticket.body);
     const [proof, until] = [reply['reauth_proof'], timeOf(reply['expires_at'])];
     const isOurs = reply['user_id'] === check().scope.userId && reply['session_id'] === session.tokens?.pair.sessionId;
     if (!isSecret(proof) || !isOurs || reply['operation'] !== operation || !until || hasExpired(session, until)) {
-      throw new ApiException(10408, '近期认证结果不匹配或已过期');
+      throw new ApiException(serviceCode.unproven, '近期认证结果不匹配或已过期');
     }
     return proof;
   }
@@ -232,7 +233,8 @@ export class IdentityCoordinator implements AuthCaller {
       ...(operation === 'logout_other_devices' && { device_version: deviceVersion }),
     };
     const attempt = await openAttempt(this, provider, { purpose, ...(purpose === 'reauth' && what) });
-    if (hasExpired(this.session, attempt.expiresAt)) throw new ApiException(10407, '认证已过期，请重试');
+    if (hasExpired(this.session, attempt.expiresAt))
+      throw new ApiException(serviceCode.attemptExpired, '认证已过期，请重试');
     return attempt;
   }
 
@@ -255,7 +257,7 @@ export class IdentityCoordinator implements AuthCaller {
   private async _authorize(provider: AuthProvider, attempt: AuthAttempt): Promise<AuthCredential> {
     const { driver } = this.login;
     if (!(await this.login.canUseNative(provider)))
-      throw new ApiException(10403, '此认证方式暂不可用，请使用已绑定的其他方式');
+      throw new ApiException(serviceCode.methodUnavailable, '此认证方式暂不可用，请使用已绑定的其他方式');
     this.check();
     const credential = await withTimeLimit(driver.authorize(provider, attempt), authorizationLimit).finally(
       () => this._closing || driver.close(),
@@ -272,12 +274,12 @@ export class IdentityCoordinator implements AuthCaller {
     keys?: readonly string[],
   ): Promise<IdentityTicket> {
     await this.consent.ensureCurrent(this.check);
-    if (hasExpired(this.session, attempt.expiresAt)) throw new ApiException(10407, '认证已过期');
-    if (!echoesState(credential, attempt)) throw new ApiException(10414, '认证回调参数不匹配');
-    if (!hasItsFields(credential, keys)) throw new ApiException(10414, '认证参数不匹配');
+    if (hasExpired(this.session, attempt.expiresAt)) throw new ApiException(serviceCode.attemptExpired, '认证已过期');
+    if (!echoesState(credential, attempt)) throw new ApiException(serviceCode.invalidCredential, '认证回调参数不匹配');
+    if (!hasItsFields(credential, keys)) throw new ApiException(serviceCode.invalidCredential, '认证参数不匹配');
     const verification = await verifyAttempt(this, attempt, credential);
     if (verification?.disposition !== `${purpose}_current`)
-      throw new ApiException(10408, '认证结果与当前账号操作不匹配');
+      throw new ApiException(serviceCode.unproven, '认证结果与当前账号操作不匹配');
     return new IdentityTicket(attempt, verification);
   }
 

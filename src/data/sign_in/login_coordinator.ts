@@ -3,6 +3,7 @@ import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { clamp } from '../../common/clamp.ts';
 import { logFailure } from '../../common/debug_log.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { fetchMe, logout } from '../session/account_calls.ts';
 import { insist } from '../session/insist.ts';
 import { leaveGoneSession } from '../session/login_requests.ts';
@@ -161,7 +162,7 @@ export class LoginCoordinator extends ChangeNotifier {
     consented: boolean,
   ): Promise<AuthOutcome> {
     checkAgreement(consented);
-    checkPhone(phone, 10001);
+    checkPhone(phone, serviceCode.invalidInput);
     this._checkFree();
     return this._startRun((run) => signInByPassword(run, phone, password, confirmSwitch));
   }
@@ -173,7 +174,7 @@ export class LoginCoordinator extends ChangeNotifier {
     return this._startRun(async (run) => {
       await this.consent.ensure(await this.currentPolicyCapabilities(), run.check);
       if (!(await this.canUseNative(provider)))
-        throw new ApiException(10403, '此登录方式暂不可用，请使用短信或账号密码');
+        throw new ApiException(serviceCode.methodUnavailable, '此登录方式暂不可用，请使用短信或账号密码');
       return signInNatively(run, this.driver, provider, confirmSwitch);
     });
   }
@@ -258,7 +259,8 @@ export class LoginCoordinator extends ChangeNotifier {
       new SignInRun(this._host, requireCurrentAccount ? session.scope.userId : undefined),
       async (run) => {
         await this._nativeCloses.idle();
-        if (requireCurrentAccount && session.status !== 'authed') throw new ApiException(10401, '请先登录正式账号');
+        if (requireCurrentAccount && session.status !== 'authed')
+          throw new ApiException(serviceCode.accountNeeded, '请先登录正式账号');
         await run.open();
         return step(run);
       },

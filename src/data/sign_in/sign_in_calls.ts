@@ -1,6 +1,7 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { parsePhoneNumber } from '../../common/phone_number.ts';
 import { ApiException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { loginFlowRequest } from '../session/login_requests.ts';
 import { isIntegerIn, timeOf } from '../session/reply_fields.ts';
 import type { LoginSessionOperation, SessionManager } from '../session/session_manager.ts';
@@ -39,7 +40,10 @@ export function isSmsCode(code: string): boolean {
 
 export function checkResendTime(resendAt = 0): void {
   const left = resendAt - Date.now();
-  if (left > 0) throw new ApiException(10412, '请稍后再获取验证码', { retryAfterSeconds: Math.floor(left / 1000) + 1 });
+  if (left > 0)
+    throw new ApiException(serviceCode.askedTooOften, '请稍后再获取验证码', {
+      retryAfterSeconds: Math.floor(left / 1000) + 1,
+    });
 }
 
 /** Fails with `refusal` unless the service offers the method here, and sees that its agreements are accepted. */
@@ -48,7 +52,7 @@ export async function prepareAttempt(caller: AuthCaller, provider: AuthProvider,
   const capabilities = await consent.currentCapabilities();
   check();
   const possible = provider !== 'apple' || session.platform === 'ios';
-  if (!possible || !capabilities.offers(provider)) throw new ApiException(10403, refusal);
+  if (!possible || !capabilities.offers(provider)) throw new ApiException(serviceCode.methodUnavailable, refusal);
   await consent.ensure(capabilities, check);
 }
 

@@ -1,4 +1,5 @@
 import { ApiException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { fetchMe } from '../session/account_calls.ts';
 import { AuthTokens } from '../session/auth_tokens.ts';
 import { insist } from '../session/insist.ts';
@@ -12,7 +13,7 @@ import type { AuthOutcome } from './auth_provider.ts';
 import { DeviceSelection } from './auth_replies.ts';
 import type { SignInRun } from './sign_in_run.ts';
 
-export const wrongAccount = () => new ApiException(10408, '请验证当前账号已绑定的登录身份');
+export const wrongAccount = () => new ApiException(serviceCode.unproven, '请验证当前账号已绑定的登录身份');
 
 /** Asks for the tokens, makes them the session's and has their account confirmed. The same request may come again. */
 export async function completeSignIn(
@@ -66,7 +67,7 @@ async function requestTokens(
     // Had an earlier try worked, its key would have brought the same success again.
     run.pending = undefined;
     run.check();
-    if (error.code !== 10430) throw error;
+    if (error.code !== serviceCode.deviceLimit) throw error;
     const withDevice = await chooseDevice(run, DeviceSelection.fromJson(error.details));
     return withDevice && requestTokens(run, withDevice, decision);
   }
@@ -75,16 +76,17 @@ async function requestTokens(
 async function chooseDevice(run: SignInRun, selection: DeviceSelection): Promise<TokenRequest | undefined> {
   const { userId, expiresAt, devices, selectionToken, version } = selection;
   if (run.expectedUserId && userId !== run.expectedUserId) throw wrongAccount();
-  if (hasExpired(run.session, expiresAt)) throw new ApiException(10407, '认证已过期，请重新登录');
+  if (hasExpired(run.session, expiresAt)) throw new ApiException(serviceCode.attemptExpired, '认证已过期，请重新登录');
   const select = run.host.deviceSelector();
-  if (!select) throw new ApiException(10430, '请重新打开登录页选择退出的设备');
+  if (!select) throw new ApiException(serviceCode.deviceLimit, '请重新打开登录页选择退出的设备');
   await run.host.closeNative();
   run.check();
   run.enter('confirmation');
   const chosen = await select(devices);
   run.check();
   if (chosen === undefined) return undefined;
-  if (!devices.some(({ id }) => id === chosen)) throw new ApiException(10431, '设备列表已变化，请重新登录');
+  if (!devices.some(({ id }) => id === chosen))
+    throw new ApiException(serviceCode.devicesChanged, '设备列表已变化，请重新登录');
   const body = { selection_token: selectionToken, device_id: chosen, version };
   return { method: 'POST', path: '/auth/device-selection/complete', body, idempotencyKey: crypto.randomUUID() };
 }

@@ -1,6 +1,7 @@
 import { withTimeLimit } from '../../common/async/time_limit.ts';
 import { maskPhoneNumber } from '../../common/phone_number.ts';
 import { ApiException, SessionChangedException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import type { LoginDecision } from '../session/login_requests.ts';
 import { InitialLoginSourceInvalidException } from '../session/login_requests.ts';
 import { hasExpired } from '../session/token_request.ts';
@@ -30,7 +31,7 @@ export async function sendSignInCode(run: SignInRun, phone: string): Promise<num
 }
 
 export async function signInByCode(run: SignInRun, code: string, confirmSwitch: ConfirmSwitch): Promise<AuthOutcome> {
-  if (!run.smsCode) throw new ApiException(10407, '请先获取短信验证码');
+  if (!run.smsCode) throw new ApiException(serviceCode.attemptExpired, '请先获取短信验证码');
   const { attempt, phone } = run.smsCode;
   return verifyAndComplete(run, attempt, { provider: 'phoneSms', fields: { phone, code } }, confirmSwitch);
 }
@@ -45,7 +46,8 @@ export async function signInByPassword(
   const capabilities = await consent.currentCapabilities();
   await consent.ensure(capabilities, check);
   const { enabled, reason } = capabilities.provider('password');
-  if (!enabled && reason !== 'not_configured') throw new ApiException(10403, '密码登录暂不可用');
+  if (!enabled && reason !== 'not_configured')
+    throw new ApiException(serviceCode.methodUnavailable, '密码登录暂不可用');
   if (!run.expectedUserId && !(await askToSwitch(run, confirmSwitch, maskPhoneNumber(phone)))) return 'cancelled';
   const body = { phone, password, platform: session.platform, ...(await session.installation()) };
   return completeSignIn(run, { method: 'POST', path: '/auth/login', body }, undefined);
@@ -66,7 +68,7 @@ export async function signInNatively(
   );
   run.check();
   if (!credential) return 'cancelled';
-  if (credential.provider !== provider) throw new ApiException(10414, '授权回调方式不匹配');
+  if (credential.provider !== provider) throw new ApiException(serviceCode.invalidCredential, '授权回调方式不匹配');
   // The carrier's page may stay open for any time, and its token belongs to no attempt.
   if (isOneclick && hasExpired(run.session, attempt.expiresAt)) {
     checkCredential(credential, attempt);
@@ -90,7 +92,8 @@ async function createAttempt(
     await run.open();
     return open(false);
   });
-  if (hasExpired(run.session, attempt.expiresAt)) throw new ApiException(10407, '认证已过期，请重新登录');
+  if (hasExpired(run.session, attempt.expiresAt))
+    throw new ApiException(serviceCode.attemptExpired, '认证已过期，请重新登录');
   const lacksState = (provider === 'apple' || provider === 'wechat') && !attempt.state;
   if (lacksState || (provider === 'apple' && !attempt.nonce)) throw new ApiException(-1, '认证参数不完整');
   return attempt;
@@ -103,7 +106,8 @@ async function verifyAndComplete(
   confirmSwitch: ConfirmSwitch,
 ): Promise<AuthOutcome> {
   await run.consent.ensureCurrent(run.check);
-  if (hasExpired(run.session, attempt.expiresAt)) throw new ApiException(10407, '验证码或授权已过期，请重新获取');
+  if (hasExpired(run.session, attempt.expiresAt))
+    throw new ApiException(serviceCode.attemptExpired, '验证码或授权已过期，请重新获取');
   checkCredential(credential, attempt);
   run.enter('verifying');
   const verification = await verifyAttempt(run, attempt, credential);
@@ -135,5 +139,5 @@ async function askToSwitch(run: SignInRun, confirmSwitch: ConfirmSwitch, hint: s
 
 function checkCredential(credential: AuthCredential, attempt: AuthAttempt): void {
   if (!hasItsFields(credential) || !echoesState(credential, attempt))
-    throw new ApiException(10414, '授权回调参数不匹配');
+    throw new ApiException(serviceCode.invalidCredential, '授权回调参数不匹配');
 }

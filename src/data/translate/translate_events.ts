@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, objectsOf, textForm } from '../../common/json_values.ts';
+import { serviceCode } from '../api/service_code.ts';
 import type { TranslationPause } from './translation_pause.ts';
 
 export interface TranslateRequest {
@@ -51,7 +52,13 @@ export interface TranslateError {
   readonly reason: string | undefined;
 }
 
-const onlineGuardCodes = [42904, 42905, 10432, 10433, 50301];
+const onlineGuardCodes = [
+  serviceCode.translatedOnTooManyDevices,
+  serviceCode.tooManyRequests,
+  serviceCode.deviceUnconfirmed,
+  serviceCode.appOutdated,
+  serviceCode.translationClosed,
+];
 
 /** The account's or the service's limits on online use stand in the way; trying again at once won't help. */
 export function isOnlineGuardError(code: number | undefined): boolean {

@@ -5,6 +5,7 @@ import { ApiException } from '../api/api_exception.ts';
 import { HttpClient } from '../api/http_client.ts';
 import type { HttpResponse } from '../api/http_response.ts';
 import { readServerSentEvents } from '../api/server_sent_events.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { decodeServiceJson, readRefusal, readServiceData } from '../api/service_reply.ts';
 import { TransportError } from '../api/transport_error.ts';
 import type { SessionManager } from '../session/session_manager.ts';
@@ -134,7 +135,7 @@ function errorEvent(error: unknown, unavailable: string): TranslateError {
     network,
     code: refusal?.code,
     retryAfterSeconds: refusal?.retryAfterSeconds,
-    pause: refusal?.code === 42902 ? TranslationPause.fromJson(refusal.details) : undefined,
+    pause: refusal?.code === serviceCode.translationPaused ? TranslationPause.fromJson(refusal.details) : undefined,
     reason: refusal?.reason,
   };
 }

@@ -1,5 +1,5 @@
 import { asInt, type JsonObject, objectsOf, textForm } from '../../common/json_values.ts';
-import { parseTime } from '../library_models.ts';
+import { parseTime } from '../library/library_models.ts';
 
 export interface AppealMessage {
   /** "admin" for the service's replies. */

@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, textForm } from '../../common/json_values.ts';
-import { parseTime } from '../library_models.ts';
+import { parseTime } from '../library/library_models.ts';
 
 /** Why and until when the service translates nothing for an account. */
 export interface TranslationRestriction {

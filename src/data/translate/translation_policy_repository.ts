@@ -1,7 +1,7 @@
 import { asInt, asObject, type JsonObject, objectsOf } from '../../common/json_values.ts';
 import { ApiException, UnreadableReply } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
-import { parseTime } from '../library_models.ts';
+import { parseTime } from '../library/library_models.ts';
 import { type ServiceCallOptions, ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';

@@ -1,4 +1,4 @@
-import { isCatalogueBook } from '../records/book_key.ts';
+import { isCatalogBook } from '../records/book_key.ts';
 import type { LocalExcerptStore } from './local_excerpt_store.ts';
 import type { VocabDraft } from './vocab_draft.ts';
 import type { VocabEntry } from './vocab_entry.ts';
@@ -14,7 +14,7 @@ export function listExcerpts(
   { vocabRepository, excerpts }: ExcerptStores<'excerptsForBook', 'list'>,
   bookKey: string,
 ): Promise<readonly VocabEntry[]> {
-  return isCatalogueBook(bookKey) ? vocabRepository.excerptsForBook(bookKey) : excerpts.list(bookKey);
+  return isCatalogBook(bookKey) ? vocabRepository.excerptsForBook(bookKey) : excerpts.list(bookKey);
 }
 
 /** "queued": the service will get it when it can be reached. */
@@ -24,7 +24,7 @@ export async function saveExcerpt(
   draft: VocabDraft,
 ): Promise<'saved' | 'queued'> {
   try {
-    await (isCatalogueBook(bookKey) ? vocabRepository.add(draft) : excerpts.save(bookKey, draft));
+    await (isCatalogBook(bookKey) ? vocabRepository.add(draft) : excerpts.save(bookKey, draft));
     return 'saved';
   } catch (error) {
     if (error instanceof VocabQueuedException) return 'queued';
@@ -37,5 +37,5 @@ export function removeExcerpt(
   bookKey: string,
   id: string,
 ): Promise<void> {
-  return isCatalogueBook(bookKey) ? vocabRepository.delete(id) : excerpts.remove(bookKey, id);
+  return isCatalogBook(bookKey) ? vocabRepository.delete(id) : excerpts.remove(bookKey, id);
 }

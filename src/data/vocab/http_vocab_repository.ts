@@ -4,6 +4,7 @@ import type { JsonObject } from '../../common/json_values.ts';
 import { asInt, asObject, objectsOf, textForm } from '../../common/json_values.ts';
 import { ApiException, SessionChangedException, UnreadableReply } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
+import { serviceCode } from '../api/service_code.ts';
 import { TransportError } from '../api/transport_error.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner } from '../records/record_owner.ts';
@@ -71,7 +72,7 @@ export class HttpVocabRepository implements VocabRepository {
 
   async stats(): Promise<VocabStats> {
     const data = asObject(await this._service.call('GET', ['vocab', 'stats']));
-    if (!data) throw new ApiException(10006, '生词计数无效');
+    if (!data) throw new ApiException(serviceCode.unreadableData, '生词计数无效');
     return { total: asInt(data['total']), sentences: asInt(data['sentences']) };
   }
 
@@ -88,11 +89,11 @@ export class HttpVocabRepository implements VocabRepository {
       const query = { book_id: bookId, kind: 'excerpt', limit: pageSize, offset: excerpts.length };
       const data = asObject(await this._service.call('GET', ['vocab'], { query, scope })) ?? {};
       const { list, total } = data;
-      if (typeof total !== 'number') throw new ApiException(10006, '本书摘录列表无效');
+      if (typeof total !== 'number') throw new ApiException(serviceCode.unreadableData, '本书摘录列表无效');
       const page = wholeList(list, '本书摘录列表无效', '本书摘录条目无效');
       excerpts.push(...page.map(VocabEntry.fromJson));
       if (excerpts.length >= total) return excerpts;
-      if (page.length === 0) throw new ApiException(10006, '本书摘录分页不完整');
+      if (page.length === 0) throw new ApiException(serviceCode.unreadableData, '本书摘录分页不完整');
     }
   }
 
@@ -175,12 +176,12 @@ function isFromService(error: unknown): boolean {
 /** The service will never take this draft; any other failure may pass. */
 function isRefusedForGood(error: unknown): boolean {
   if (!(error instanceof ApiException) || error instanceof UnreadableReply) return false;
-  return error.status === 400 && (error.code === 400 || error.code === 10000);
+  return error.status === 400 && (error.code === 400 || error.code === serviceCode.failed);
 }
 
 function wholeList(list: unknown, notAList: string, notAnObject: string): readonly JsonObject[] {
-  if (!Array.isArray(list)) throw new ApiException(10006, notAList);
+  if (!Array.isArray(list)) throw new ApiException(serviceCode.unreadableData, notAList);
   const rows = objectsOf(list);
-  if (rows.length < list.length) throw new ApiException(10006, notAnObject);
+  if (rows.length < list.length) throw new ApiException(serviceCode.unreadableData, notAnObject);
   return rows;
 }

@@ -1,5 +1,6 @@
 import { groupBy } from '../../common/group_by.ts';
 import { ApiException } from '../api/api_exception.ts';
+import { serviceCode } from '../api/service_code.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner } from '../records/record_owner.ts';
 import type { SessionManager } from '../session/session_manager.ts';
@@ -70,7 +71,7 @@ export class LocalVocabRepository implements VocabRepository {
 
   private async _run<T>(step: (pages: VocabPages) => Promise<T>): Promise<T> {
     const owner = RecordOwner.of(this._session, this._session.localScope);
-    if (!owner) throw new ApiException(40100, '请先恢复账号');
+    if (!owner) throw new ApiException(serviceCode.notSignedIn, '请先恢复账号');
     return owner.run('vocabulary', async () => {
       owner.check();
       const pages = new VocabPages(this._storage, owner);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { shortBooks } from '../../../service/content/catalogue/short_books.ts';
+import { shortBooks } from '../../../service/content/catalog/short_books.ts';
 import { corpus, corpusBook } from '../../../tools/corpus.ts';
 import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';

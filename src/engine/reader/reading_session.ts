@@ -4,7 +4,7 @@ import { afterFrame } from './context/after_frame.ts';
 import type { EngineContext } from './context/engine_context.ts';
 import type { OpenBook } from './context/open_book.ts';
 import type { SessionCalls } from './context/session_calls.ts';
-import { AnnotationMarks } from './pages/annotation_marks.ts';
+import { MarkedRanges } from './pages/marked_ranges.ts';
 import { Movement } from './pages/movement.ts';
 import { Navigation } from './pages/navigation.ts';
 import { PagePainting } from './pages/page_painting.ts';
@@ -29,7 +29,7 @@ export class ReadingSession {
   readonly book: OpenBook;
   readonly sections: Sections;
   readonly position: Position;
-  readonly marks: AnnotationMarks;
+  readonly marks: MarkedRanges;
   readonly pictures: PagePictures;
   readonly window: PageWindow;
   readonly navigation: Navigation;
@@ -73,7 +73,7 @@ export class ReadingSession {
     this.search = new BookSearch(context, book);
 
     const walk = new PageWalk(context, sections, (section) => count.pagesIn(section));
-    this.marks = new AnnotationMarks(sections);
+    this.marks = new MarkedRanges(sections);
     const painting = new PagePainting(context, book, sections, this.marks, count, calls);
     this.pictures = new PagePictures(context, sections, position, walk, painting);
     this.window = new PageWindow(context, sections, position, walk, this.pictures);

@@ -1,4 +1,5 @@
 import { clamp } from '../../common/clamp.ts';
+import { asObject, type JsonObject } from '../../common/json_values.ts';
 import {
   type AutoPageDirection,
   type AutoPageGuideColor,
@@ -25,7 +26,6 @@ import {
   targetLanguageLabels,
 } from './reader_options.ts';
 
-type Json = Readonly<Record<string, unknown>>;
 export type ReaderSettingsFields = Omit<ReaderSettings, 'copyWith' | 'toJson' | 'marginHorizontal' | 'marginVertical'>;
 
 const storedVersion = 2;
@@ -60,12 +60,12 @@ export class ReaderSettings {
   }
 
   /** Reads the stored form. Throws a TypeError when a number is stored as something else. */
-  static fromJson(json: Json): ReaderSettings {
+  static fromJson(json: JsonObject): ReaderSettings {
     const defaults = new ReaderSettings();
     const version = Math.trunc(numberIn(json, 'version') ?? 1);
     const isOld = version < storedVersion;
     const themeColor = isOld ? oldTheme(json['theme']) : (optionIn(readerThemeColors, json['themeColor']) ?? 'white');
-    const ofTheme = isObject(json['backgrounds']) ? json['backgrounds'][themeColor] : undefined;
+    const ofTheme = asObject(json['backgrounds'])?.[themeColor];
     const tap = (key: string) => optionIn(readerTapActions, json[key]) ?? 'translate';
     const flag = (key: 'textIndent' | 'paragraphSpacing' | 'volumeKeyPaging') => {
       const value = json[key];
@@ -113,14 +113,10 @@ export class ReaderSettings {
     return new ReaderSettings({ ...this, ...changes });
   }
 
-  toJson(): Json {
+  toJson(): JsonObject {
     const fields = Object.entries(this).filter(([, value]) => value !== undefined);
     return { version: storedVersion, ...Object.fromEntries(fields) };
   }
-}
-
-function isObject(value: unknown): value is Json {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 function optionIn<T extends string>(options: Readonly<Record<T, unknown>>, value: unknown): T | undefined {
@@ -128,14 +124,14 @@ function optionIn<T extends string>(options: Readonly<Record<T, unknown>>, value
 }
 
 /** Undefined for what is absent or not finite. */
-function numberIn(json: Json, key: string): number | undefined {
+function numberIn(json: JsonObject, key: string): number | undefined {
   const value = json[key];
   if (value === undefined || value === null) return undefined;
   if (typeof value !== 'number') throw new TypeError(`"${key}" is no number.`);
   return Number.isFinite(value) ? value : undefined;
 }
 
-function clampedIn(json: Json, key: string, low: number, high: number): number | undefined {
+function clampedIn(json: JsonObject, key: string, low: number, high: number): number | undefined {
   const value = numberIn(json, key);
   return value === undefined ? undefined : clamp(value, low, high);
 }
@@ -164,7 +160,7 @@ function oldTheme(value: unknown): ReaderThemeColor {
   return value === 'sepia' || value === 'eyeCare' ? 'green' : 'white';
 }
 
-function nearestMargin(json: Json): MarginPreset {
+function nearestMargin(json: JsonObject): MarginPreset {
   const horizontal = clampedIn(json, 'marginHorizontal', 0, 1e6) ?? 27;
   const vertical = clampedIn(json, 'marginVertical', 0, 1e6) ?? 34;
   return nearest(
@@ -173,7 +169,7 @@ function nearestMargin(json: Json): MarginPreset {
   );
 }
 
-function nearestLineHeight(json: Json): LineHeightPreset {
+function nearestLineHeight(json: JsonObject): LineHeightPreset {
   const multiplier = clampedIn(json, 'lineHeight', 0, 1e6) ?? 2.05;
   return nearest(lineHeightPresets, (preset) => Math.abs(lineHeightPresets[preset].multiplier - multiplier));
 }

@@ -2,6 +2,7 @@ import { AppScope } from '../../app/app_scope.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { LatestLoad } from '../../common/latest_load.ts';
 import { SessionChangedException } from '../../data/api/api_exception.ts';
+import { serviceCode } from '../../data/api/service_code.ts';
 import type { DeletionPreview } from '../../data/session/account_calls.ts';
 import { fetchDeletionPreview, fetchIdentities, requestDeletion } from '../../data/session/account_calls.ts';
 import type { SessionManager } from '../../data/session/session_manager.ts';
@@ -72,7 +73,8 @@ export class DeletionState extends ChangeNotifier {
       if (await this._confirm()) await this._delete();
     } catch (error) {
       // An earlier try has worked, although no word of it came back; the session has cleared the device by now.
-      if (isRefusal(error) && error.code === 40103 && this._session.status !== 'authed') this._leave();
+      if (isRefusal(error) && error.code === serviceCode.accountDeleted && this._session.status !== 'authed')
+        this._leave();
       else this._error = failureText(context, failureOf(error), 'Could not delete your account. Try again.');
     }
     if (this._flow.closeFailed) {

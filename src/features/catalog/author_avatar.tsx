@@ -1,6 +1,6 @@
 import { openBrowse } from '../../app/routes.tsx';
 import { englishCount } from '../../common/format/english_count.ts';
-import type { DiscoverAuthor } from '../../data/catalog/catalogue_models.ts';
+import type { DiscoverAuthor } from '../../data/catalog/catalog_models.ts';
 import { AuthorPortrait } from '../../ui/books/author_portrait.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './cards.module.css';

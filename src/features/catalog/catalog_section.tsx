@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { openBrowse } from '../../app/routes.tsx';
 import type { BrowseQuery } from '../../data/catalog/browse_query.ts';
-import { catalogHeading } from '../../data/catalog/catalogue_labels.ts';
+import { catalogHeading } from '../../data/catalog/catalog_labels.ts';
 import { SectionHeader } from '../../ui/pages/section_header.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './catalog.module.css';

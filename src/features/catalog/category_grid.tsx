@@ -1,7 +1,7 @@
 import { openBrowse } from '../../app/routes.tsx';
 import { ScopedCover } from '../../app/scoped_cover.tsx';
-import { catalogCategoryName } from '../../data/catalog/catalogue_labels.ts';
-import type { DiscoverCategory } from '../../data/catalog/catalogue_models.ts';
+import { catalogCategoryName } from '../../data/catalog/catalog_labels.ts';
+import type { DiscoverCategory } from '../../data/catalog/catalog_models.ts';
 import { CategoryCard } from '../../ui/books/category_card.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './catalog.module.css';

@@ -1,7 +1,7 @@
 import { openBrowse } from '../../app/routes.tsx';
 import { ScopedCover } from '../../app/scoped_cover.tsx';
 import { englishCount } from '../../common/format/english_count.ts';
-import type { DiscoverCollection } from '../../data/catalog/catalogue_models.ts';
+import type { DiscoverCollection } from '../../data/catalog/catalog_models.ts';
 import { Tappable } from '../../ui/controls/tappable.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './cards.module.css';

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { openBookDetail } from '../../app/routes.tsx';
-import type { BookSummary } from '../../data/book_summary.ts';
-import { bookStatusLine } from '../../data/catalog/catalogue_labels.ts';
+import type { BookSummary } from '../../data/catalog/book_summary.ts';
+import { bookStatusLine } from '../../data/catalog/catalog_labels.ts';
 import { BookListRow } from '../../ui/books/book_list_row.tsx';
 import { RatingLine } from '../../ui/books/rating_line.tsx';
 import { useViewContext } from '../../ui/view_context.ts';

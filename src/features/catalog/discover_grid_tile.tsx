@@ -1,7 +1,7 @@
 import { CoreScope } from '../../app/core_scope.ts';
 import { openBookDetail } from '../../app/routes.tsx';
-import type { BookSummary } from '../../data/book_summary.ts';
-import { bookStatusLine } from '../../data/catalog/catalogue_labels.ts';
+import type { BookSummary } from '../../data/catalog/book_summary.ts';
+import { bookStatusLine } from '../../data/catalog/catalog_labels.ts';
 import { BookGridTile } from '../../ui/books/book_grid_tile.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import { CatalogCover } from './catalog_cover.tsx';

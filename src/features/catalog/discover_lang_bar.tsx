@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { catalogLanguageName } from '../../data/catalog/catalogue_labels.ts';
-import type { DiscoverLang } from '../../data/catalog/catalogue_models.ts';
+import { catalogLanguageName } from '../../data/catalog/catalog_labels.ts';
+import type { DiscoverLang } from '../../data/catalog/catalog_models.ts';
 import { bringIntoSight } from '../../ui/lists/bring_into_sight.ts';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './catalog.module.css';

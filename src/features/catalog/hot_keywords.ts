@@ -1,6 +1,6 @@
 import { LatestLoad } from '../../common/latest_load.ts';
 import type { HttpCatalogRepository } from '../../data/catalog/catalog_repository.ts';
-import { parseHotKeywords } from '../../data/catalog/catalogue_models.ts';
+import { parseHotKeywords } from '../../data/catalog/catalog_models.ts';
 
 /** What others search for, as hints of a search bar. A failure or an empty answer leaves the last ones. */
 export class HotKeywords extends LatestLoad<readonly string[]> {

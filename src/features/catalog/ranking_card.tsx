@@ -1,6 +1,6 @@
 import { openBrowse } from '../../app/routes.tsx';
-import { catalogHeading } from '../../data/catalog/catalogue_labels.ts';
-import type { DiscoverRankingPreview } from '../../data/catalog/catalogue_models.ts';
+import { catalogHeading } from '../../data/catalog/catalog_labels.ts';
+import type { DiscoverRankingPreview } from '../../data/catalog/catalog_models.ts';
 import { Tappable } from '../../ui/controls/tappable.tsx';
 import { useViewContext } from '../../ui/view_context.ts';
 import styles from './cards.module.css';

@@ -5,7 +5,7 @@ import { IconButton } from '../../ui/controls/buttons.tsx';
 import { useOwned } from '../../ui/use_notifier.ts';
 import { useWidth } from '../../ui/use_width.ts';
 import { useViewContext } from '../../ui/view_context.ts';
-import { bookActions } from './book_actions.ts';
+import { tileActions } from './tile_actions.ts';
 import { showLearningHelp } from './learning_help.ts';
 import styles from './learning_page.module.css';
 import { LearningPageState } from './learning_page_state.ts';
@@ -20,7 +20,7 @@ export function LearningPage({ visit }: { readonly visit: LearningVisit }) {
   const { tr } = context;
   const scope = AppScope.of(context);
   const state = useOwned(() => new LearningPageState(scope));
-  const actions = useMemo(() => bookActions(context, state), [context, state]);
+  const actions = useMemo(() => tileActions(context, state), [context, state]);
   const id = useId();
   const tabs = useRef<HTMLDivElement>(null);
   const row = useRef<HTMLDivElement>(null);

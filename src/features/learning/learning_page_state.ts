@@ -15,8 +15,8 @@ export class LearningPageState extends ChangeNotifier {
     super();
     const { edition, session, library, bookRepository } = _services;
     this.store = _services.makeLearningStore();
-    const catalogue = edition === 'reader' ? undefined : bookRepository;
-    this.overview = new OverviewState(session, { store: this.store, library, catalogue });
+    const catalog = edition === 'reader' ? undefined : bookRepository;
+    this.overview = new OverviewState(session, { store: this.store, library, catalog });
     this.vocab = new VocabPageState(_services);
     this._libraryRestored = library.isRestored;
     library.addListener(this._libraryChanged);

@@ -47,15 +47,15 @@ export class BookOpening extends ChangeNotifier {
   async open(): Promise<void> {
     const { engine, book, bookKey, sourceLang, imported, language } = this._reading;
     const { library, bookRepository, files, initialCfi, loadTextLibrary } = this._sources;
-    const catalogueId = imported ? undefined : book?.bookId;
+    const catalogId = imported ? undefined : book?.bookId;
     const isRetry = this._phase === 'failed';
     this._show('opening', 'loading…');
     try {
       if (library.localOnly && !imported) {
         throw new StateError(language.tr('请从本机书架打开导入书籍', 'Open imported books from your bookshelf'));
       }
-      if (isRetry && catalogueId !== undefined && !library.byBookId(catalogueId)?.downloaded) {
-        await library.ensureDownloaded(await bookRepository.getBook(catalogueId));
+      if (isRetry && catalogId !== undefined && !library.byBookId(catalogId)?.downloaded) {
+        await library.ensureDownloaded(await bookRepository.getBook(catalogId));
       }
       const [file, { cfi, fraction }] = await Promise.all([
         book ? files.forWorker('documents', book.relPath) : sampleBook(),
@@ -73,9 +73,9 @@ export class BookOpening extends ChangeNotifier {
       if (!this._reading.isCurrent()) return;
       const reason = describeError(error);
       debugLog(`The book did not open: ${reason}`);
-      if (catalogueId !== undefined && error instanceof BookWorkerException && error.code === 'invalid') {
+      if (catalogId !== undefined && error instanceof BookWorkerException && error.code === 'invalid') {
         // Else nobody would ever ask for the book again.
-        await library.dropDownload(catalogueId).catch(logFailure('A damaged download was not dropped'));
+        await library.dropDownload(catalogId).catch(logFailure('A damaged download was not dropped'));
         if (!this._reading.isCurrent()) return;
       }
       this._show('failed', `error: ${language.tr('书籍打开失败 ', "Couldn't open the book: ")}${reason}`);

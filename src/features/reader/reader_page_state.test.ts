@@ -121,7 +121,7 @@ test('a place that could not be stored is stored when the app hides', async () =
 });
 
 test('a look into a catalogue book moves nobody; the first turn does', async () => {
-  const { catalogueBook: book, scope, service } = app;
+  const { catalogBook: book, scope, service } = app;
   const { library, bookRepository } = scope;
   const known = () => bookRepository.getProgress('102');
   const there = { cfi: 'epubcfi(/6/4!/4/20/1:0)', percent: 60 };

@@ -5,7 +5,7 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import { LatestLoad } from '../../common/latest_load.ts';
 import { ApiException } from '../../data/api/api_exception.ts';
 import { logout } from '../../data/session/account_calls.ts';
-import { apiErrorMessage } from '../../ui/api_error_message.ts';
+import { apiErrorMessage } from '../../app/api_error_message.ts';
 import { confirmWithDialog } from '../../ui/layers/vuna_dialog.tsx';
 import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
 import type { ViewContext } from '../../ui/view_context.ts';

@@ -129,8 +129,8 @@ export class ShelfActions {
   }
 
   toast(text: string): void {
-    const { selection, isCatalogue } = this._contents;
-    const aboveBar = (isCatalogue ? 2 : 1) * actionRowHeight + safeAreaInsets.value.bottom;
+    const { selection, isCatalog } = this._contents;
+    const aboveBar = (isCatalog ? 2 : 1) * actionRowHeight + safeAreaInsets.value.bottom;
     const bottomClearance = selection.active ? aboveBar : 0;
     if (this._context.mounted) showVunaToast(this._context, text, { bottomClearance });
   }

@@ -4,7 +4,7 @@ import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { logFailure } from '../../common/debug_log.ts';
 import { ItemSelection } from '../../common/selection.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
-import type { ShelfGroupInfo } from '../../data/library_models.ts';
+import type { ShelfGroupInfo } from '../../data/library/library_models.ts';
 import { buildGroupSections, buildShelfSections, type ShelfSection } from './shelf_sections.ts';
 import { ShelfSort } from './shelf_sort.ts';
 
@@ -37,7 +37,7 @@ export class ShelfContents extends ChangeNotifier {
     this._read();
   }
 
-  get isCatalogue(): boolean {
+  get isCatalog(): boolean {
     return this._scope.edition !== 'reader';
   }
 
@@ -79,7 +79,7 @@ export class ShelfContents extends ChangeNotifier {
   }
 
   private get _storedSort(): string {
-    return ShelfSort.byKey(this._scope.appSettings.settings.shelfSort, { includeLevel: this.isCatalogue }).key;
+    return ShelfSort.byKey(this._scope.appSettings.settings.shelfSort, { includeLevel: this.isCatalog }).key;
   }
 
   private readonly _follow = (): void => {

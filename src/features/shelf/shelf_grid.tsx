@@ -22,7 +22,7 @@ export interface ShelfGridProps {
 /** The sort bar, the sections and their count. Tiles come a screenful at a time, as the reader gets to them. */
 export function ShelfGrid({ screen, onOpenGroup }: ShelfGridProps) {
   const context = useViewContext();
-  const { sections, count, selection, activeSort, isCatalogue, changeSort } = screen.contents;
+  const { sections, count, selection, activeSort, isCatalog, changeSort } = screen.contents;
   const selecting = selection.active;
   const [screenful] = useState(() => Math.ceil((innerWidth * innerHeight) / tileArea) + 3);
   const [limit, setLimit] = useState(screenful);
@@ -42,7 +42,7 @@ export function ShelfGrid({ screen, onOpenGroup }: ShelfGridProps) {
 
   return (
     <>
-      <ShelfSortBar active={activeSort} includeLevel={isCatalogue} underHeader={selecting} onChange={changeSort} />
+      <ShelfSortBar active={activeSort} includeLevel={isCatalog} underHeader={selecting} onChange={changeSort} />
       {shown.map(({ title, cells }) => (
         <section key={title ?? ''} className={styles.section}>
           {title !== undefined && <h2>{title}</h2>}

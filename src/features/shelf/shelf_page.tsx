@@ -31,7 +31,7 @@ export function ShelfPage({ active, onSelectingChanged }: ShelfPageProps) {
   const context = useViewContext();
   const { tr } = context;
   const screen = useShelfScreen();
-  const { isRestored, isCatalogue, count, selection, refresh } = screen.contents;
+  const { isRestored, isCatalog, count, selection, refresh } = screen.contents;
   const selecting = selection.active;
   const [importing, setImporting] = useState(false);
   useEffect(() => screen.setTabShown(active), [screen, active]);
@@ -64,12 +64,12 @@ export function ShelfPage({ active, onSelectingChanged }: ShelfPageProps) {
         <StorageNotice />
         <VunaSearchBar
           hints={[
-            isCatalogue
+            isCatalog
               ? tr('搜索书名、作者', 'Search books or authors')
               : tr('找书：书名、作者', 'Find books by title or author'),
           ]}
           onTap={search}
-          showCatalog={isCatalogue}
+          showCatalog={isCatalog}
           onCatalog={browse}
         />
       </div>
@@ -77,9 +77,9 @@ export function ShelfPage({ active, onSelectingChanged }: ShelfPageProps) {
         <ShelfSelectHeader contents={screen.contents} />
       ) : (
         <ShelfTitleRow
-          title={isCatalogue ? tr('书架', 'Bookshelf') : tr('阅读', 'Read')}
-          addLabel={isCatalogue ? tr('添加', 'Add') : tr('导入', 'Import')}
-          onAdd={isCatalogue ? add : importBook}
+          title={isCatalog ? tr('书架', 'Bookshelf') : tr('阅读', 'Read')}
+          addLabel={isCatalog ? tr('添加', 'Add') : tr('导入', 'Import')}
+          onAdd={isCatalog ? add : importBook}
           onSelect={count > 0 ? () => selection.select() : undefined}
           busy={importing}
           inert={!isRestored}
@@ -92,8 +92,8 @@ export function ShelfPage({ active, onSelectingChanged }: ShelfPageProps) {
           <EmptyState
             title={tr('读原著，也读懂原著', 'Read originals with confidence')}
             message={tr('从一本适合你的书开始', 'Start with a book that suits you')}
-            actionLabel={isCatalogue ? tr('去书城', 'Browse the catalog') : tr('去找书', 'Find a book')}
-            onAction={isCatalogue ? browse : search}
+            actionLabel={isCatalog ? tr('去书城', 'Browse the catalog') : tr('去找书', 'Find a book')}
+            onAction={isCatalog ? browse : search}
             secondaryLabel={tr('导入书籍', 'Import a book')}
             onSecondary={importing ? undefined : importBook}
             secondaryFilled

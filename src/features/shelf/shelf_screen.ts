@@ -29,10 +29,10 @@ export class ShelfScreen {
   }
 
   async onBookTap(book: LibraryBook): Promise<void> {
-    const { selection, isCatalogue } = this.contents;
+    const { selection, isCatalog } = this.contents;
     if (selection.active) return selection.toggle(book.id);
     if (!needsDownload(book)) return this.open(book.toShelfBook());
-    if (!isCatalogue || this.downloads.progressOf(book.bookId) !== undefined) return;
+    if (!isCatalog || this.downloads.progressOf(book.bookId) !== undefined) return;
     if (book.bookId === undefined) return this.actions.toast(this.context.tr('无法下载', "Couldn't download"));
     const downloaded = await this.actions.fetch(book.bookId);
     if (downloaded) this.open(downloaded.toShelfBook());

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { LibraryBook } from '../../data/library/library_book.ts';
-import { ShelfGroupInfo } from '../../data/library_models.ts';
+import { ShelfGroupInfo } from '../../data/library/library_models.ts';
 import { buildGroupSections, buildShelfSections, type ShelfSection } from './shelf_sections.ts';
 
 const at = (day: number) => new Date(2026, 0, day);

@@ -1,6 +1,6 @@
 import { groupBy } from '../../common/group_by.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
-import type { ShelfGroupInfo } from '../../data/library_models.ts';
+import type { ShelfGroupInfo } from '../../data/library/library_models.ts';
 import { ShelfSort } from './shelf_sort.ts';
 
 export interface ShelfBookCell {

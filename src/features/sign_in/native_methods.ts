@@ -1,5 +1,6 @@
 import { Endings } from '../../common/async/endings.ts';
 import { withTimeLimit } from '../../common/async/time_limit.ts';
+import { serviceCode } from '../../data/api/service_code.ts';
 import type { AuthCapabilities } from '../../data/sign_in/auth_capabilities.ts';
 import type { AuthProvider } from '../../data/sign_in/auth_provider.ts';
 import { LoginLayout, type LoginScreen } from '../../data/sign_in/native/login_layout.ts';
@@ -170,8 +171,9 @@ export class NativeMethods {
     const failure = await done;
     this._run = undefined;
     const code = typeof failure === 'object' ? failure.code : undefined;
-    if (code === 10403 || code === 10404) this._available.delete(provider);
-    if (isOneclick && (code === 10436 || code === 10437)) this._oneClickRefused = true;
+    if (code === serviceCode.methodUnavailable || code === serviceCode.methodFailed) this._available.delete(provider);
+    if (isOneclick && (code === serviceCode.oneTapLimit || code === serviceCode.oneTapUnavailable))
+      this._oneClickRefused = true;
     page.changed();
     if (!this._closing) await this._carryOutAction();
   }

@@ -1,6 +1,7 @@
 import { logFailure } from '../../common/debug_log.ts';
 import { parsePhoneNumber } from '../../common/phone_number.ts';
 import { ResendTimer } from '../../common/resend_timer.ts';
+import { serviceCode } from '../../data/api/service_code.ts';
 import { validatePassword } from '../../data/session/validate_password.ts';
 import { isSmsCode } from '../../data/sign_in/sign_in_calls.ts';
 import type { SignInState } from './sign_in_state.ts';
@@ -95,7 +96,7 @@ export class SignInForms {
       [this._codePhone, this._code, sent] = [phone, '', true];
       this._resend.start(wait);
     }, sendTexts);
-    if (typeof failure === 'object' && failure.code === 10412) {
+    if (typeof failure === 'object' && failure.code === serviceCode.askedTooOften) {
       this._resend.start(Math.min(failure.retryAfterSeconds ?? 0, 300));
     }
     return sent;

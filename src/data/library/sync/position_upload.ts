@@ -1,6 +1,7 @@
 import { KeyedQueue } from '../../../common/async/keyed_queue.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { ApiException } from '../../api/api_exception.ts';
+import { serviceCode } from '../../api/service_code.ts';
 import type { HttpBookRepository } from '../book_repository.ts';
 import type { LibraryContext } from '../library_context.ts';
 import type { LibraryOperation } from '../library_owner.ts';
@@ -15,7 +16,10 @@ export function percentOf(fraction: number): number {
 
 /** The book isn't in the catalogue any more; nothing about it can be stored there. */
 export function isUnknownBook(error: unknown): boolean {
-  return error instanceof ApiException && (error.code === 10305 || error.status === 404 || error.code === 404);
+  return (
+    error instanceof ApiException &&
+    (error.code === serviceCode.unknownBook || error.status === 404 || error.code === 404)
+  );
 }
 
 /** Sends the account's new positions in catalogue books to the service, once reading has been quiet for 5 s. */

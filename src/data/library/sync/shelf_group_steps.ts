@@ -1,12 +1,10 @@
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { ApiException } from '../../api/api_exception.ts';
+import { serviceCode } from '../../api/service_code.ts';
 import type { HttpCatalogRepository } from '../../catalog/catalog_repository.ts';
-import type { ShelfGroupInfo, ShelfOp } from '../../library_models.ts';
+import type { ShelfGroupInfo, ShelfOp } from '../library_models.ts';
 import type { LibraryContext } from '../library_context.ts';
 import type { LibraryOperation } from '../library_owner.ts';
-
-const nameTaken = 10303;
-export const unknownGroup = 10304;
 
 /**
  * Sends what was done to groups before the service knew them. Each step may come again: the service knows a creation
@@ -41,7 +39,7 @@ export class ShelfGroupSteps {
     try {
       created = await this._catalog.createGroup(name, op.clientId!);
     } catch (error) {
-      if (codeOf(error) !== nameTaken || !operation.isCurrent) throw error;
+      if (codeOf(error) !== serviceCode.groupNameTaken || !operation.isCurrent) throw error;
       const ofGroup = state.pendingOps.filter(({ groupId }) => groupId === temporaryId);
       // It was deleted here before it ever existed there.
       if (ofGroup.some((other) => other.isDeleteGroup)) return state.dropOps(ofGroup);
@@ -66,7 +64,7 @@ export class ShelfGroupSteps {
       const renamed = await this._catalog.updateGroup(op.groupId!, name);
       if (operation.isCurrent) state.replaceGroupInfo(renamed);
     } catch (error) {
-      if (codeOf(error) !== nameTaken) unlessGone(error);
+      if (codeOf(error) !== serviceCode.groupNameTaken) unlessGone(error);
       else if (operation.isCurrent) state.groupConflict = { kind: 'nameKept', name };
     }
     if (operation.isCurrent) state.dropOps([op]);
@@ -79,5 +77,5 @@ function codeOf(error: unknown): number | undefined {
 
 /** Another device has deleted the group: there is nothing left to do. */
 export function unlessGone(error: unknown): void {
-  if (codeOf(error) !== unknownGroup) throw error;
+  if (codeOf(error) !== serviceCode.unknownGroup) throw error;
 }

@@ -1,11 +1,12 @@
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { ApiException } from '../../api/api_exception.ts';
+import { serviceCode } from '../../api/service_code.ts';
 import type { HttpCatalogRepository } from '../../catalog/catalog_repository.ts';
-import type { ShelfOp } from '../../library_models.ts';
+import type { ShelfOp } from '../library_models.ts';
 import type { LibraryContext } from '../library_context.ts';
 import type { LibraryOperation } from '../library_owner.ts';
 import { largestBatch } from '../library_state.ts';
-import { ShelfGroupSteps, unknownGroup } from './shelf_group_steps.ts';
+import { ShelfGroupSteps } from './shelf_group_steps.ts';
 
 /**
  * Sends the queued shelf changes in their order. Each request has a key that is stored with the queue before it
@@ -61,8 +62,8 @@ export class ShelfQueue {
   /** A refusal concerns the whole request, and stays the same under the same key. */
   private async _settleRefused(ops: readonly ShelfOp[], code: number, operation: LibraryOperation): Promise<boolean> {
     const { state } = this._context;
-    if (code === unknownGroup) return this._dropLostGroups(ops, operation);
-    if (code !== 10305) return false;
+    if (code === serviceCode.unknownGroup) return this._dropLostGroups(ops, operation);
+    if (code !== serviceCode.unknownBook) return false;
     if (ops.length > 1) {
       state.batch = undefined;
       for (const op of ops) {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { BookDocument } from '../../../engine/book/book_document.ts';
 import { ResourceResolver } from '../../../engine/book/resource_resolver.ts';
 
-const sources = 'assets/guide';
+const sources = 'assets/user_guide';
 
 test('the guide is built from its present sources, and all its links lead somewhere', () => {
   const book = BookDocument.open(new Uint8Array(readFileSync('assets/books/user-guide.epub')));

@@ -1,5 +1,6 @@
 import { TimeoutError, withTimeLimit } from '../../../common/async/time_limit.ts';
 import { ApiException, SessionChangedException } from '../../api/api_exception.ts';
+import { serviceCode } from '../../api/service_code.ts';
 import type { AuthCredential, AuthProvider } from '../auth_provider.ts';
 import type { AuthAttempt } from '../auth_replies.ts';
 import { isNonce } from '../auth_replies.ts';
@@ -27,9 +28,10 @@ export class AppleAuthDriver implements NativeAuthDriver {
   }
 
   async authorize(provider: AuthProvider, { state, nonce }: AuthAttempt): Promise<AuthCredential | undefined> {
-    if (!this._serves(provider)) throw new ApiException(10403, 'Apple 登录暂未配置，请使用其他方式');
+    if (!this._serves(provider))
+      throw new ApiException(serviceCode.methodUnavailable, 'Apple 登录暂未配置，请使用其他方式');
     if (this._authorizing) throw new ApiException(-1, '请先关闭当前授权');
-    if (!state || !isNonce(nonce)) throw new ApiException(10414, 'Apple 授权参数不完整');
+    if (!state || !isNonce(nonce)) throw new ApiException(serviceCode.invalidCredential, 'Apple 授权参数不完整');
     const generation = ++this._generation;
     const check = () => {
       if (generation !== this._generation) throw new SessionChangedException();
@@ -39,12 +41,13 @@ export class AppleAuthDriver implements NativeAuthDriver {
     this._authorizing = true;
     try {
       if (!(await withTimeLimit(this._port.isAvailable(), callLimit)))
-        throw new ApiException(10403, '此设备不支持 Apple 登录');
+        throw new ApiException(serviceCode.methodUnavailable, '此设备不支持 Apple 登录');
       check();
       const answer = await withTimeLimit(this._port.authorize(state, nonce), answerLimit);
       check();
       if (!answer) return undefined;
-      if (answer.state !== state) throw new ApiException(10414, 'Apple 授权回调不匹配，请重新登录');
+      if (answer.state !== state)
+        throw new ApiException(serviceCode.invalidCredential, 'Apple 授权回调不匹配，请重新登录');
       return {
         provider,
         fields: { identity_token: answer.identityToken, authorization_code: answer.authorizationCode, state },
@@ -52,8 +55,8 @@ export class AppleAuthDriver implements NativeAuthDriver {
     } catch (error) {
       if (generation !== this._generation) return undefined;
       if (error instanceof ApiException) throw error;
-      if (error instanceof TimeoutError) throw new ApiException(10408, 'Apple 授权超时，请重新登录');
-      throw new ApiException(10414, 'Apple 授权失败，请重新选择登录方式');
+      if (error instanceof TimeoutError) throw new ApiException(serviceCode.unproven, 'Apple 授权超时，请重新登录');
+      throw new ApiException(serviceCode.invalidCredential, 'Apple 授权失败，请重新选择登录方式');
     }
   }
 
@@ -69,7 +72,7 @@ export class AppleAuthDriver implements NativeAuthDriver {
     this._generation++;
     if (!this._authorizing) return;
     const gone = await withTimeLimit(this._port.cancel(), callLimit).catch(() => false);
-    if (!gone) throw new ApiException(10408, 'Apple 授权页尚未关闭，请关闭后重试');
+    if (!gone) throw new ApiException(serviceCode.unproven, 'Apple 授权页尚未关闭，请关闭后重试');
     this._authorizing = false;
   }
 }

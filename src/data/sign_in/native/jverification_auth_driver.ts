@@ -1,6 +1,7 @@
 import { Emitter } from '../../../common/async/emitter.ts';
 import { TimeoutError, withTimeLimit } from '../../../common/async/time_limit.ts';
 import { ApiException } from '../../api/api_exception.ts';
+import { serviceCode } from '../../api/service_code.ts';
 import type { AuthCredential, AuthProvider } from '../auth_provider.ts';
 import type { JVerificationSdkPort, PageCallbacks } from './jverification_sdk_port.ts';
 import type { LoginLayout } from './login_layout.ts';
@@ -10,8 +11,8 @@ import type { NativeAuthDriver, NativeLoginPageAction, NativeLoginPresentationDr
 
 const preLoginLimit = 3000;
 
-const failure = (message: string) => new ApiException(10404, message);
-const noConsent = () => new ApiException(10403, '请先同意隐私政策后再使用一键登录');
+const failure = (message: string) => new ApiException(serviceCode.methodFailed, message);
+const noConsent = () => new ApiException(serviceCode.methodUnavailable, '请先同意隐私政策后再使用一键登录');
 
 /** Signs in with the number of the SIM card, through the carriers' kit and its own page. */
 export class JVerificationAuthDriver implements NativeAuthDriver, NativeLoginPresentationDriver {
@@ -51,10 +52,10 @@ export class JVerificationAuthDriver implements NativeAuthDriver, NativeLoginPre
   /** Leaves the page open: `close` takes it away. */
   async authorize(provider: AuthProvider): Promise<AuthCredential | undefined> {
     if (provider !== 'phoneOneclick' || !oneclickConfigured(this._options)) {
-      throw new ApiException(10403, '一键登录暂未配置，请使用短信或账号密码');
+      throw new ApiException(serviceCode.methodUnavailable, '一键登录暂未配置，请使用短信或账号密码');
     }
     if (this._use || this._releasing || (this._nativeActive && !this._prepared)) {
-      throw new ApiException(10409, '请先关闭上一次一键登录授权页');
+      throw new ApiException(serviceCode.signInOvertaken, '请先关闭上一次一键登录授权页');
     }
     if (!this._options.consentAllowed()) throw noConsent();
     const isSetUp = this._prepared;
@@ -153,7 +154,8 @@ export class JVerificationAuthDriver implements NativeAuthDriver, NativeLoginPre
     const ended = Promise.race([answer, closed]);
     const result = await (limit === undefined ? ended : withTimeLimit(ended, limit));
     signal.throwIfAborted();
-    if (!this._options.consentAllowed()) throw new ApiException(10403, '隐私同意已撤回，请重新确认后再登录');
+    if (!this._options.consentAllowed())
+      throw new ApiException(serviceCode.methodUnavailable, '隐私同意已撤回，请重新确认后再登录');
     return result;
   }
 

@@ -2,6 +2,7 @@ import type { JsonObject } from '../../../common/json_values.ts';
 import { asObject } from '../../../common/json_values.ts';
 import type { HostChannel } from '../../../platform/host_channel.ts';
 import { ApiException } from '../../api/api_exception.ts';
+import { serviceCode } from '../../api/service_code.ts';
 import { LoginLayout } from './login_layout.ts';
 import type { NativeLoginPageAction } from './native_auth_driver.ts';
 import { oneclickPage } from './oneclick_page.ts';
@@ -33,7 +34,7 @@ export class JVerificationSdkPort {
 
   async setCollectionAllowed(allowed: boolean): Promise<void> {
     const { result } = await this._call('setCollectionAllowed', { allowed });
-    if (result !== allowed) throw new ApiException(10404, '一键登录隐私设置未完成');
+    if (result !== allowed) throw new ApiException(serviceCode.methodFailed, '一键登录隐私设置未完成');
   }
 
   canVerify(): Promise<boolean> {
@@ -61,7 +62,8 @@ export class JVerificationSdkPort {
       const isOurs = method === 'pageEvent' && tag === sequence;
       if (isOurs && (code === boxTicked || code === boxCleared)) callbacks.onAgreement(code === boxTicked);
     });
-    if (!(await this._ask('configurePage', page))) throw new ApiException(10404, '一键登录页面配置未完成');
+    if (!(await this._ask('configurePage', page)))
+      throw new ApiException(serviceCode.methodFailed, '一键登录页面配置未完成');
   }
 
   clearPageListeners(): void {
@@ -80,7 +82,7 @@ export class JVerificationSdkPort {
   }
 
   async clearCache(): Promise<void> {
-    if (!(await this._ask('clearCache'))) throw new ApiException(10404, '一键登录缓存清理未完成');
+    if (!(await this._ask('clearCache'))) throw new ApiException(serviceCode.methodFailed, '一键登录缓存清理未完成');
   }
 
   private async _ask(method: string, args?: object): Promise<boolean> {

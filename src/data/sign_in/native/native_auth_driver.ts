@@ -1,5 +1,6 @@
 import type { Emitter } from '../../../common/async/emitter.ts';
 import { ApiException } from '../../api/api_exception.ts';
+import { serviceCode } from '../../api/service_code.ts';
 import type { AuthCredential, AuthProvider } from '../auth_provider.ts';
 import type { AuthAttempt } from '../auth_replies.ts';
 import type { LoginLayout } from './login_layout.ts';
@@ -40,6 +41,7 @@ export function presentationOf(driver: NativeAuthDriver | undefined): NativeLogi
 /** Stands in where no kit is, as in every browser. */
 export const unavailableNativeAuthDriver: NativeAuthDriver = {
   available: async () => false,
-  authorize: () => Promise.reject(new ApiException(10403, '此登录方式暂不可用，请使用其他方式')),
+  authorize: () =>
+    Promise.reject(new ApiException(serviceCode.methodUnavailable, '此登录方式暂不可用，请使用其他方式')),
   close: async () => {},
 };

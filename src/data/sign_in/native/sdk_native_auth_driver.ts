@@ -1,6 +1,7 @@
 import { Emitter } from '../../../common/async/emitter.ts';
 import { TimeoutError, withTimeLimit } from '../../../common/async/time_limit.ts';
 import { ApiException } from '../../api/api_exception.ts';
+import { serviceCode } from '../../api/service_code.ts';
 import type { AuthCredential, AuthProvider } from '../auth_provider.ts';
 import type { AuthAttempt } from '../auth_replies.ts';
 import type { JVerificationAuthDriver } from './jverification_auth_driver.ts';
@@ -52,7 +53,7 @@ export class SdkNativeAuthDriver implements NativeAuthDriver, NativeLoginPresent
     if (this._active || this._closing) throw new ApiException(-1, '请先关闭当前授权');
     if (!this._allowed) throw new ApiException(-1, '请先同意隐私政策');
     const driver = this._drivers[provider];
-    if (!driver) throw new ApiException(10403, '此登录方式暂不可用');
+    if (!driver) throw new ApiException(serviceCode.methodUnavailable, '此登录方式暂不可用');
     this._active = driver;
     const generation = ++this._generation;
     const credential = await driver.authorize(provider, attempt);

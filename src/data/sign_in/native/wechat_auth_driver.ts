@@ -1,6 +1,7 @@
 import { Endings } from '../../../common/async/endings.ts';
 import { TimeoutError, withTimeLimit } from '../../../common/async/time_limit.ts';
 import { ApiException, SessionChangedException } from '../../api/api_exception.ts';
+import { serviceCode } from '../../api/service_code.ts';
 import type { AuthCredential, AuthProvider } from '../auth_provider.ts';
 import type { AuthAttempt } from '../auth_replies.ts';
 import type { DriverOptions } from './native_auth_config.ts';
@@ -41,10 +42,10 @@ export class WechatAuthDriver implements NativeAuthDriver {
 
   async authorize(provider: AuthProvider, { state }: AuthAttempt): Promise<AuthCredential | undefined> {
     if (provider !== 'wechat' || !wechatConfigured(this._options)) {
-      throw new ApiException(10403, '微信登录暂未配置，请使用其他方式');
+      throw new ApiException(serviceCode.methodUnavailable, '微信登录暂未配置，请使用其他方式');
     }
     if (this._run) throw new ApiException(-1, '登录正在进行，请稍候');
-    if (!state) throw new ApiException(10414, '微信授权参数不完整');
+    if (!state) throw new ApiException(serviceCode.invalidCredential, '微信授权参数不完整');
     return new Promise((resolve, reject) => {
       const run: WechatRun = {
         state,
@@ -80,13 +81,13 @@ export class WechatAuthDriver implements NativeAuthDriver {
       else if (errCode === -2) end(undefined);
       else if (errCode === 0 && typeof code === 'string' && code !== '')
         end({ provider: 'wechat', fields: { code, state } });
-      else end(new ApiException(10414, '微信未完成授权，请重新选择登录方式'));
+      else end(new ApiException(serviceCode.invalidCredential, '微信未完成授权，请重新选择登录方式'));
     });
     const giveUp = () =>
       end(
         sawOtherState
-          ? new ApiException(10414, '微信授权回调不匹配，请重新登录')
-          : new ApiException(10408, '微信授权超时，请重新登录'),
+          ? new ApiException(serviceCode.invalidCredential, '微信授权回调不匹配，请重新登录')
+          : new ApiException(serviceCode.unproven, '微信授权超时，请重新登录'),
       );
     const timer = setTimeout(giveUp, answerLimit);
     endings.add(stopListening);
@@ -109,7 +110,7 @@ export class WechatAuthDriver implements NativeAuthDriver {
 
   private async _require(generation: number, call: () => Promise<boolean>, refusal: string): Promise<void> {
     this._check(generation);
-    if (!(await withTimeLimit(call(), callLimit))) throw new ApiException(10403, refusal);
+    if (!(await withTimeLimit(call(), callLimit))) throw new ApiException(serviceCode.methodUnavailable, refusal);
     this._check(generation);
   }
 
@@ -121,6 +122,6 @@ export class WechatAuthDriver implements NativeAuthDriver {
 
 function openingFailure(error: unknown): ApiException {
   if (error instanceof ApiException) return error;
-  if (error instanceof TimeoutError) return new ApiException(10408, '微信授权调用超时，请重新登录');
-  return new ApiException(10414, '微信授权失败，请重新选择登录方式');
+  if (error instanceof TimeoutError) return new ApiException(serviceCode.unproven, '微信授权调用超时，请重新登录');
+  return new ApiException(serviceCode.invalidCredential, '微信授权失败，请重新选择登录方式');
 }

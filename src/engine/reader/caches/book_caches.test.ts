@@ -1,8 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { FakeDevice } from '../../../platform/testing/fake_device.ts';
 import { Faults } from '../../../platform/testing/faults.ts';
-import { ReaderSettings } from '../../settings/reader_settings.ts';
-import { layoutSignature } from './layout_signature.ts';
 import { LocationsCache } from './locations_cache.ts';
 import { WholeBookPagesCache } from './whole_book_pages_cache.ts';
 
@@ -67,11 +65,4 @@ test('page counts serve this run even when they could not be stored', async () =
   const cache = new WholeBookPagesCache(device.records);
   await cache.save('book', 'v', { total: 5, prefix: [0] });
   expect(await cache.load('book', 'v')).toEqual({ total: 5, prefix: [0] });
-});
-
-test('settings that move page breaks have a key of their own', () => {
-  expect(layoutSignature(new ReaderSettings())).toBe('18.0|level4|level4|system|true|true|simulation');
-  const other = new ReaderSettings({ fontSize: 18.5, textIndent: false, pageMode: 'scroll' });
-  expect(layoutSignature(other)).toBe('18.5|level4|level4|system|false|true|scroll');
-  expect(layoutSignature(new ReaderSettings({ themeColor: 'night' }))).toBe(layoutSignature(new ReaderSettings()));
 });

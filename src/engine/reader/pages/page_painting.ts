@@ -10,7 +10,7 @@ import { firstPlaceOf } from '../place/layout_place.ts';
 import type { PageAddress } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';
 import type { WholeBookCount } from '../tables/whole_book_count.ts';
-import type { AnnotationMarks } from './annotation_marks.ts';
+import type { MarkedRanges } from './marked_ranges.ts';
 
 /** Paints a page with its chapter above, its number below and the reader's marks. */
 export class PagePainting {
@@ -20,7 +20,7 @@ export class PagePainting {
     private readonly _context: EngineContext,
     private readonly _book: OpenBook,
     private readonly _sections: Sections,
-    private readonly _marks: AnnotationMarks,
+    private readonly _marks: MarkedRanges,
     private readonly _count: WholeBookCount,
     private readonly _calls: SessionCalls,
   ) {}

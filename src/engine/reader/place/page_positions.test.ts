@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { shortBooks } from '../../../../service/content/catalogue/short_books.ts';
+import { shortBooks } from '../../../../service/content/catalog/short_books.ts';
 import { corpus, corpusBook } from '../../../../tools/corpus.ts';
 import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
 import { TestReader, wait } from '../testing/reader_in_tests.ts';

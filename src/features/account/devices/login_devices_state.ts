@@ -1,6 +1,7 @@
 import { openLogin } from '../../../app/routes.tsx';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
+import { serviceCode } from '../../../data/api/service_code.ts';
 import type { DeviceMutation } from '../../../data/session/account_calls.ts';
 import { fetchDevices, fetchIdentities, mutateDevices } from '../../../data/session/account_calls.ts';
 import type { DeviceList, LoginDevice } from '../../../data/session/login_devices.ts';
@@ -14,8 +15,6 @@ import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
 import type { ViewContext } from '../../../ui/view_context.ts';
 import { failureText } from '../account_failures.ts';
 import { proveIdentity } from '../identity_auth_page.tsx';
-
-const listChanged = 10431;
 
 /** The devices of one account. A sign-out that got no answer is kept, to be sent again exactly as it was. */
 export class LoginDevicesState extends ChangeNotifier {
@@ -134,7 +133,7 @@ export class LoginDevicesState extends ChangeNotifier {
     try {
       await work();
     } catch (error) {
-      if (isRefusal(error) && error.code === listChanged) await this._load();
+      if (isRefusal(error) && error.code === serviceCode.devicesChanged) await this._load();
       this._failure = failureOf(error);
     }
     this._busy = false;

@@ -1,9 +1,10 @@
 import type { ApiException } from '../../../data/api/api_exception.ts';
+import { serviceCode } from '../../../data/api/service_code.ts';
 import type { IdentityTicket } from '../../../data/sign_in/auth_replies.ts';
 import type { IdentityOperation } from '../../../data/sign_in/identity_coordinator.ts';
 import { isSmsCode } from '../../../data/sign_in/sign_in_calls.ts';
 import type { ViewContext } from '../../../ui/view_context.ts';
-import { isPhoneNumber, type SecurityFormInputs, SecurityFormState, unproven } from './security_form_state.ts';
+import { isPhoneNumber, type SecurityFormInputs, SecurityFormState } from './security_form_state.ts';
 
 type Field = 'currentCode' | 'newPhone' | 'newCode';
 
@@ -83,7 +84,7 @@ export class PhoneBindingState extends SecurityFormState<Field> {
 
   protected override handleError({ code, phoneChangeAvailableAt }: ApiException): void {
     this._availableAt = phoneChangeAvailableAt ?? this._availableAt;
-    if (code === unproven) this._proof = this._ticket = undefined;
+    if (code === serviceCode.unproven) this._proof = this._ticket = undefined;
   }
 
   private get _newNumber(): string {

@@ -2,6 +2,7 @@ import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { parsePhoneNumber } from '../../../common/phone_number.ts';
 import { ResendTimer } from '../../../common/resend_timer.ts';
 import { ApiException } from '../../../data/api/api_exception.ts';
+import { serviceCode } from '../../../data/api/service_code.ts';
 import type { AuthIdentities } from '../../../data/session/auth_identities.ts';
 import { AccountAction } from '../../../data/sign_in/account_action.ts';
 import type { IdentityCoordinator, IdentityOperation } from '../../../data/sign_in/identity_coordinator.ts';
@@ -15,10 +16,8 @@ export interface SecurityFormInputs {
   readonly identities: AuthIdentities;
 }
 
-const tooManyRequests = 10412;
 const longestWait = 300;
 /** The verification has expired, or was not this account's. */
-export const unproven = 10408;
 
 export const isPhoneNumber = (digits: string) => parsePhoneNumber(digits) !== undefined;
 
@@ -116,7 +115,8 @@ export abstract class SecurityFormState<Field extends string> extends ChangeNoti
       try {
         this._resend.start(await request(), slot);
       } catch (error) {
-        const wait = error instanceof ApiException && error.code === tooManyRequests && error.retryAfterSeconds;
+        const wait =
+          error instanceof ApiException && error.code === serviceCode.askedTooOften && error.retryAfterSeconds;
         if (wait && wait <= longestWait) this._resend.start(wait, slot);
         throw error;
       }

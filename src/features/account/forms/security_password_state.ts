@@ -1,10 +1,11 @@
 import type { ApiException } from '../../../data/api/api_exception.ts';
+import { serviceCode } from '../../../data/api/service_code.ts';
 import { changePasswordWithProof, setFirstPassword } from '../../../data/session/password_calls.ts';
 import { validatePassword } from '../../../data/session/validate_password.ts';
 import type { IdentityOperation } from '../../../data/sign_in/identity_coordinator.ts';
 import { isSmsCode } from '../../../data/sign_in/sign_in_calls.ts';
 import type { ViewContext } from '../../../ui/view_context.ts';
-import { type SecurityFormInputs, SecurityFormState, unproven } from './security_form_state.ts';
+import { type SecurityFormInputs, SecurityFormState } from './security_form_state.ts';
 
 type Field = 'code' | 'password' | 'confirmation';
 
@@ -55,6 +56,6 @@ export class SecurityPasswordState extends SecurityFormState<Field> {
   }
 
   protected override handleError({ code }: ApiException): void {
-    if (code === unproven) this._proof = undefined;
+    if (code === serviceCode.unproven) this._proof = undefined;
   }
 }

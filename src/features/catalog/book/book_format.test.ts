@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { BookSummary } from '../../../data/book_summary.ts';
+import { BookSummary } from '../../../data/catalog/book_summary.ts';
 import { formatFileSize, formatLevelLine, formatReadingHours } from './book_format.ts';
 
 test.each([

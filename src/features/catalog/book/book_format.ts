@@ -1,7 +1,7 @@
 import { bookLanguageName } from '../../../common/book_language.ts';
 import { formatDate } from '../../../common/format/format_date.ts';
 import { formatBytes } from '../../../common/format/format_number.ts';
-import type { BookSummary } from '../../../data/book_summary.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
 import { discoverLevelByValue } from '../../../data/catalog/discover_level.ts';
 
 const shortLanguageNames = new Map([

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { openBookDetail, openBrowse } from '../../../app/routes.tsx';
 import { formatPercent } from '../../../common/format/format_number.ts';
-import type { BookSummary } from '../../../data/book_summary.ts';
-import { catalogCategoryName, wordCountLabel } from '../../../data/catalog/catalogue_labels.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
+import { catalogCategoryName, wordCountLabel } from '../../../data/catalog/catalog_labels.ts';
 import { LaurelBadge } from '../../../ui/books/laurel_badge.tsx';
 import { AppCard } from '../../../ui/pages/app_card.tsx';
 import { SectionHeader } from '../../../ui/pages/section_header.tsx';

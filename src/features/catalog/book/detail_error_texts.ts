@@ -1,12 +1,11 @@
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { TimeoutError } from '../../../common/async/time_limit.ts';
 import { ApiException } from '../../../data/api/api_exception.ts';
+import { serviceCode } from '../../../data/api/service_code.ts';
 import { TransportError } from '../../../data/api/transport_error.ts';
-import { apiErrorMessage } from '../../../ui/api_error_message.ts';
+import { apiErrorMessage } from '../../../app/api_error_message.ts';
 import { ratingHint } from '../../../ui/books/rating_choice_row.tsx';
 
-const unknownBook = 10305;
-const readTooLittle = 10301;
 const unreachable = '无法连接服务，请检查网络后重试';
 
 export function loadErrorText(context: LanguageContext, error: unknown): string {
@@ -14,7 +13,7 @@ export function loadErrorText(context: LanguageContext, error: unknown): string 
   if (isLostConnection(error))
     return tr(unreachable, "Couldn't reach the service. Check your connection and try again.");
   if (!(error instanceof ApiException)) return tr('加载失败', "Couldn't load");
-  return error.code === unknownBook
+  return error.code === serviceCode.unknownBook
     ? tr(error.message, 'This book is unavailable.')
     : apiErrorMessage(context, error, 'Could not load this book.');
 }
@@ -24,7 +23,7 @@ export function openErrorText(context: LanguageContext, error: unknown): string 
 }
 
 export function rateErrorText(context: LanguageContext, error: unknown): string {
-  if (error instanceof ApiException && error.code === readTooLittle) return ratingHint(context);
+  if (error instanceof ApiException && error.code === serviceCode.readTooLittle) return ratingHint(context);
   return failureText(context, error, '评价失败', 'Could not rate the book. Try again.');
 }
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react';
 import type { LanguageContext } from '../../../common/app_language.ts';
-import type { BookSummary } from '../../../data/book_summary.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
 import { entrance } from '../../../ui/entrance.ts';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';

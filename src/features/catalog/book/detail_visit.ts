@@ -1,6 +1,6 @@
 import { CoreScope } from '../../../app/core_scope.ts';
 import { logFailure } from '../../../common/debug_log.ts';
-import type { BookSummary } from '../../../data/book_summary.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
 import { VunaToast } from '../../../ui/layers/vuna_toast.tsx';
 import type { ViewContext } from '../../../ui/view_context.ts';

@@ -3,7 +3,7 @@ import { ensureRegistered, ensureVerifiedPhone } from '../../../app/routes.tsx';
 import { logFailure } from '../../../common/debug_log.ts';
 import { StateError } from '../../../common/errors.ts';
 import { asObject, type JsonObject } from '../../../common/json_values.ts';
-import { BookSummary, bookSummaryToJson } from '../../../data/book_summary.ts';
+import { BookSummary, bookSummaryToJson } from '../../../data/catalog/book_summary.ts';
 import { BookDetail, ratingFrom } from '../../../data/library/book_detail.ts';
 import { hasConfirmedRegisteredSession } from '../../../data/sign_in/sign_in_setup.ts';
 import { ratingHint } from '../../../ui/books/rating_choice_row.tsx';
@@ -27,7 +27,7 @@ export interface RatingWish {
  */
 export async function rateBook(context: ViewContext, wish: RatingWish): Promise<boolean> {
   const { bookId, rating, withdraw = false, isWanted, onDetail } = wish;
-  const { session, library, catalogRepository: catalogue, promptStore } = CoreScope.of(context);
+  const { session, library, catalogRepository: catalog, promptStore } = CoreScope.of(context);
   const refuse = (text: string) => {
     wish.toast(text);
     return false;
@@ -40,7 +40,7 @@ export async function rateBook(context: ViewContext, wish: RatingWish): Promise<
   const { scope } = session;
   // The service judges by the place it knows, and is told only after a pause. An upload under way has an older place.
   if (!(await library.flushReadingProgress())) await library.flushReadingProgress();
-  const detail = BookDetail.fromJson(await catalogue.book(bookId));
+  const detail = BookDetail.fromJson(await catalog.book(bookId));
   scope.check(session);
   if (!isWanted()) return false;
   onDetail(detail);
@@ -52,7 +52,7 @@ export async function rateBook(context: ViewContext, wish: RatingWish): Promise<
   const { my } = detail;
   if (withdraw) {
     if (my.rating !== rating) return refuse(context.tr('评价已更新，请再次确认', 'Rating changed. Confirm again.'));
-    await catalogue.deleteRating(bookId);
+    await catalog.deleteRating(bookId);
     scope.check(session);
     onDetail(detail.copyWith({ my: my.copyWith({ rating: undefined }) }));
     return true;
@@ -63,7 +63,7 @@ export async function rateBook(context: ViewContext, wish: RatingWish): Promise<
     if ((library.pendingReadingPosition(bookId)?.fraction ?? 0) >= ratingFrom) throw new StateError('阅读进度尚未同步');
     return refuse(ratingHint(context));
   }
-  const reply = await catalogue.putRating(bookId, rating);
+  const reply = await catalog.putRating(bookId, rating);
   scope.check(session);
   onDetail(withRating(detail, reply, rating));
   await promptStore.markRatingPrompted(bookId).catch(logFailure('A rating was not noted'));

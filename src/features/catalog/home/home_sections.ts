@@ -6,7 +6,7 @@ import {
   parseCollections,
   parseLevelCounts,
   parseRankingPreviews,
-} from '../../../data/catalog/catalogue_models.ts';
+} from '../../../data/catalog/catalog_models.ts';
 
 export type HomeSection = NonNullable<ReturnType<typeof parseHomeSection>>;
 

@@ -4,13 +4,13 @@ import { clamp } from '../../../common/clamp.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import type { JsonObject } from '../../../common/json_values.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
-import type { BookSummary } from '../../../data/book_summary.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
 import {
   type DiscoverLang,
   parseBookList,
   parseLanguages,
   parsePageNumber,
-} from '../../../data/catalog/catalogue_models.ts';
+} from '../../../data/catalog/catalog_models.ts';
 import type { SessionScope } from '../../../data/session/session_scope.ts';
 import { AppLayout } from '../../../ui/app_layout.ts';
 import { HotKeywords } from '../hot_keywords.ts';

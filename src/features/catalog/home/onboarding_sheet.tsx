@@ -1,6 +1,6 @@
 import type { LanguageContext } from '../../../common/app_language.ts';
-import { catalogLanguageName } from '../../../data/catalog/catalogue_labels.ts';
-import { defaultLanguages, type DiscoverLang } from '../../../data/catalog/catalogue_models.ts';
+import { catalogLanguageName } from '../../../data/catalog/catalog_labels.ts';
+import { defaultLanguages, type DiscoverLang } from '../../../data/catalog/catalog_models.ts';
 import { chipLabelFor, type DiscoverLevel, discoverLevels } from '../../../data/catalog/discover_level.ts';
 import type { LearningProfile } from '../../../data/learning_profile.ts';
 import { TextButton, VunaGradientButton } from '../../../ui/controls/buttons.tsx';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { openAuthorWorks } from '../../../app/routes.tsx';
 import { englishCount } from '../../../common/format/english_count.ts';
 import { requireObject } from '../../../common/json_values.ts';
-import { DiscoverAuthor, parseBookList } from '../../../data/catalog/catalogue_models.ts';
+import { DiscoverAuthor, parseBookList } from '../../../data/catalog/catalog_models.ts';
 import { AuthorPortrait } from '../../../ui/books/author_portrait.tsx';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';

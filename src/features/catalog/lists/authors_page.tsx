@@ -1,4 +1,4 @@
-import { parseAuthors } from '../../../data/catalog/catalogue_models.ts';
+import { parseAuthors } from '../../../data/catalog/catalog_models.ts';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { AuthorAvatar } from '../author_avatar.tsx';

@@ -1,7 +1,7 @@
 import type { LanguageContext } from '../../../common/app_language.ts';
 import type { BrowseMode } from '../../../data/catalog/browse_query.ts';
-import { catalogCategoryName, catalogLanguageName } from '../../../data/catalog/catalogue_labels.ts';
-import type { DiscoverCategory } from '../../../data/catalog/catalogue_models.ts';
+import { catalogCategoryName, catalogLanguageName } from '../../../data/catalog/catalog_labels.ts';
+import type { DiscoverCategory } from '../../../data/catalog/catalog_models.ts';
 import { chipLabelFor, discoverLevels } from '../../../data/catalog/discover_level.ts';
 import { ChoiceChipsGrid } from '../../../ui/books/choice_chips_grid.tsx';
 import { type Filter, FilterMenu } from '../../../ui/books/filter_menu.tsx';

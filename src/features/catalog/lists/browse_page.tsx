@@ -1,7 +1,7 @@
 import { CoreScope } from '../../../app/core_scope.ts';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { browseMode, type BrowseQuery } from '../../../data/catalog/browse_query.ts';
-import { catalogHeading } from '../../../data/catalog/catalogue_labels.ts';
+import { catalogHeading } from '../../../data/catalog/catalog_labels.ts';
 import { useFreshScroller } from '../../../ui/lists/use_fresh_scroller.ts';
 import { WindowedRows } from '../../../ui/lists/windowed_rows.tsx';
 import { EmptyState } from '../../../ui/pages/empty_state.tsx';

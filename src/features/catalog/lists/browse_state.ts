@@ -1,7 +1,7 @@
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
 import { numberedPages, PagedList } from '../../../common/paged_list.ts';
-import type { BookSummary } from '../../../data/book_summary.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
 import { type BrowseMode, browseMode, type BrowseQuery } from '../../../data/catalog/browse_query.ts';
 import type { HttpCatalogRepository } from '../../../data/catalog/catalog_repository.ts';
 import {
@@ -9,7 +9,7 @@ import {
   type DiscoverLang,
   parseBooksPage,
   parseCategories,
-} from '../../../data/catalog/catalogue_models.ts';
+} from '../../../data/catalog/catalog_models.ts';
 
 /** A filter is off while it is "all". */
 export type BrowseFilters = Readonly<Record<'lang' | 'level' | 'category' | 'words' | 'sort', string>>;

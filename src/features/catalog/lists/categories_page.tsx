@@ -1,4 +1,4 @@
-import { parseCategories } from '../../../data/catalog/catalogue_models.ts';
+import { parseCategories } from '../../../data/catalog/catalog_models.ts';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { CategoryGrid } from '../category_grid.tsx';

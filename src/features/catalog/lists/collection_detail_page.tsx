@@ -1,5 +1,5 @@
 import { type JsonObject, requireObject } from '../../../common/json_values.ts';
-import { parseCollection, parseCollectionBooks } from '../../../data/catalog/catalogue_models.ts';
+import { parseCollection, parseCollectionBooks } from '../../../data/catalog/catalog_models.ts';
 import { EmptyNote } from '../../../ui/pages/empty_note.tsx';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';

@@ -1,4 +1,4 @@
-import { parseCollections } from '../../../data/catalog/catalogue_models.ts';
+import { parseCollections } from '../../../data/catalog/catalog_models.ts';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { CollectionCard } from '../collection_card.tsx';

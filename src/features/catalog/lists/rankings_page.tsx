@@ -1,5 +1,5 @@
 import { CoreScope } from '../../../app/core_scope.ts';
-import { catalogHeading, catalogRankingSubtitle } from '../../../data/catalog/catalogue_labels.ts';
+import { catalogHeading, catalogRankingSubtitle } from '../../../data/catalog/catalog_labels.ts';
 import { bringIntoSight } from '../../../ui/lists/bring_into_sight.ts';
 import { useFreshScroller } from '../../../ui/lists/use_fresh_scroller.ts';
 import { WindowedRows } from '../../../ui/lists/windowed_rows.tsx';

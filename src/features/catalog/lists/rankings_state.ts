@@ -11,7 +11,7 @@ import {
   parseRankingMetas,
   parseTotal,
   type SearchRankedBook,
-} from '../../../data/catalog/catalogue_models.ts';
+} from '../../../data/catalog/catalog_models.ts';
 
 /** The rankings of one language, or of "all", and the books of the chosen one. */
 export class RankingsState extends ChangeNotifier {

@@ -3,7 +3,7 @@ import type { JsonObject } from '../../../common/json_values.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
 import { numberedPages, PagedList } from '../../../common/paged_list.ts';
 import type { HttpCatalogRepository } from '../../../data/catalog/catalog_repository.ts';
-import { parseTotal } from '../../../data/catalog/catalogue_models.ts';
+import { parseTotal } from '../../../data/catalog/catalog_models.ts';
 import { useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 

@@ -1,6 +1,6 @@
 import type { LanguageContext } from '../../../common/app_language.ts';
-import { catalogCategoryName, catalogLanguageName } from '../../../data/catalog/catalogue_labels.ts';
-import { defaultLanguages } from '../../../data/catalog/catalogue_models.ts';
+import { catalogCategoryName, catalogLanguageName } from '../../../data/catalog/catalog_labels.ts';
+import { defaultLanguages } from '../../../data/catalog/catalog_models.ts';
 import { chipLabelFor, discoverLevels } from '../../../data/catalog/discover_level.ts';
 import type { Filter } from '../../../ui/books/filter_menu.tsx';
 import type { FilterOption } from '../../../ui/books/filter_panel.tsx';

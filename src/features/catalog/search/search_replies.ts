@@ -1,11 +1,6 @@
 import { asObject, type JsonObject, objectsOf, readText, textForm } from '../../../common/json_values.ts';
-import type { BookSummary } from '../../../data/book_summary.ts';
-import {
-  type DiscoverAuthor,
-  parseAuthors,
-  parseBookList,
-  parseTotal,
-} from '../../../data/catalog/catalogue_models.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
+import { type DiscoverAuthor, parseAuthors, parseBookList, parseTotal } from '../../../data/catalog/catalog_models.ts';
 
 export interface SearchSuggestItem {
   /** "book", "author" or "category"; any other is a text to search for. */

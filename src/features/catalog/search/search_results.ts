@@ -1,8 +1,8 @@
 import { LatestLoad } from '../../../common/latest_load.ts';
 import { numberedPages, PagedList } from '../../../common/paged_list.ts';
-import type { BookSummary } from '../../../data/book_summary.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
 import type { HttpCatalogRepository, SearchQuery } from '../../../data/catalog/catalog_repository.ts';
-import type { DiscoverAuthor } from '../../../data/catalog/catalogue_models.ts';
+import type { DiscoverAuthor } from '../../../data/catalog/catalog_models.ts';
 import { parseSearchResult } from './search_replies.ts';
 
 /** What one query finds with one choice of filters. The next search has its own, so no late reply can mix them. */
@@ -14,7 +14,7 @@ export class SearchResults {
   authors: readonly DiscoverAuthor[] = [];
 
   constructor(
-    catalogue: Pick<HttpCatalogRepository, 'search'>,
+    catalog: Pick<HttpCatalogRepository, 'search'>,
     query: Omit<SearchQuery, 'page'>,
     loadFallback: () => Promise<readonly BookSummary[]>,
     onChange: () => void,
@@ -22,7 +22,7 @@ export class SearchResults {
     this.books = new PagedList(({ id }) => id, onChange);
     this.fallback = new LatestLoad(onChange);
     const pages = numberedPages(async (page) => {
-      const { books, total, authors } = parseSearchResult(await catalogue.search({ ...query, page }));
+      const { books, total, authors } = parseSearchResult(await catalog.search({ ...query, page }));
       if (page === 1) this.authors = authors;
       return { items: books, total };
     });

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { ScopedCover } from '../../../app/scoped_cover.tsx';
 import { cssColor } from '../../../common/color.ts';
 import { englishCount } from '../../../common/format/english_count.ts';
-import type { DiscoverAuthor } from '../../../data/catalog/catalogue_models.ts';
+import type { DiscoverAuthor } from '../../../data/catalog/catalog_models.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { Tappable } from '../../../ui/controls/tappable.tsx';

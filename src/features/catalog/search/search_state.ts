@@ -4,14 +4,14 @@ import { openBookDetail, openBrowse } from '../../../app/routes.tsx';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError, logFailure } from '../../../common/debug_log.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
-import type { BookSummary } from '../../../data/book_summary.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
 import {
   type DiscoverCategory,
   parseCategories,
   parseHotKeywords,
   parseRankedBooks,
   type SearchRankedBook,
-} from '../../../data/catalog/catalogue_models.ts';
+} from '../../../data/catalog/catalog_models.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
 import { confirmWithDialog } from '../../../ui/layers/vuna_dialog.tsx';
 import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
@@ -56,14 +56,14 @@ export class SearchState extends ChangeNotifier {
 
   constructor(private readonly _context: ViewContext) {
     super();
-    const { catalogRepository: catalogue, learningProfile, searchHistory } = (this._scope = CoreScope.of(_context));
+    const { catalogRepository: catalog, learningProfile, searchHistory } = (this._scope = CoreScope.of(_context));
     this._lang = learningProfile.currentLang ?? '';
     regardless(searchHistory.load());
     void this.hot.load(async () => {
-      const reply = await catalogue.hot(this._lang);
+      const reply = await catalog.hot(this._lang);
       return { keywords: parseHotKeywords(reply), books: parseRankedBooks(reply['books']) };
     });
-    void this.categories.load(async () => parseCategories(await catalogue.categories(this._lang)));
+    void this.categories.load(async () => parseCategories(await catalog.categories(this._lang)));
   }
 
   get query(): string {

@@ -1,6 +1,6 @@
 import { openBrowse } from '../../../app/routes.tsx';
 import type { BrowseQuery } from '../../../data/catalog/browse_query.ts';
-import type { DiscoverStoreEntry } from '../../../data/catalog/catalogue_models.ts';
+import type { DiscoverStoreEntry } from '../../../data/catalog/catalog_models.ts';
 import { Icon, type IconName } from '../../../ui/controls/icons.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
 import styles from './store.module.css';

@@ -1,7 +1,7 @@
 import { CoreScope } from '../../../app/core_scope.ts';
 import { openBrowse } from '../../../app/routes.tsx';
-import type { BookSummary } from '../../../data/book_summary.ts';
-import { catalogCategoryName } from '../../../data/catalog/catalogue_labels.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
+import { catalogCategoryName } from '../../../data/catalog/catalog_labels.ts';
 import { coverAspectRatios } from '../../../ui/books/cover_aspect_ratios.ts';
 import { useSelected } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';

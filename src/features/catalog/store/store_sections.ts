@@ -7,7 +7,7 @@ import {
   parseRankedBooks,
   parseRankingPreviews,
   type SearchRankedBook,
-} from '../../../data/catalog/catalogue_models.ts';
+} from '../../../data/catalog/catalog_models.ts';
 
 export type StoreSection = NonNullable<ReturnType<typeof parseStoreSection>>;
 

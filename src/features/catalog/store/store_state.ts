@@ -6,7 +6,7 @@ import {
   type DiscoverStoreEntry,
   parseLanguages,
   parseStoreEntries,
-} from '../../../data/catalog/catalogue_models.ts';
+} from '../../../data/catalog/catalog_models.ts';
 import { HotKeywords } from '../hot_keywords.ts';
 import { parseSections } from '../parse_sections.ts';
 import { parseStoreSection, type StoreSection } from './store_sections.ts';

@@ -13,13 +13,13 @@ import { levelLabel, ratedLevels } from './level_label.ts';
 
 const examplePrefix = 'imp_demo_learning_';
 
-export interface BookActions {
+export interface TileActions {
   readonly onDetails: (book: ReadBook) => void;
   readonly onOpen: (book: ReadBook) => void;
 }
 
 /** One book's time and progress. Its cover opens the book, the rest its details. */
-export const BookReadingTile = memo(function BookReadingTile(props: BookActions & { readonly book: ReadBook }) {
+export const BookReadingTile = memo(function BookReadingTile(props: TileActions & { readonly book: ReadBook }) {
   const { book, onDetails, onOpen } = props;
   const { bookKey, latest, meta, completions } = book;
   const context = useViewContext();

@@ -1,7 +1,7 @@
 import { normalizeBookLanguage } from '../../../common/book_language.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { sum } from '../../../common/sum.ts';
-import type { BookSummary } from '../../../data/book_summary.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
 import type { HttpBookRepository } from '../../../data/library/book_repository.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
 import type { LibraryController } from '../../../data/library/library_controller.ts';
@@ -9,7 +9,7 @@ import type { SecondsByBookDay } from '../../../data/reading/reading_activity.ts
 import type { ReadingLearningStore } from '../../../data/reading/reading_learning_store.ts';
 import type { ReadingMetricDay } from '../../../data/reading/reading_metric_day.ts';
 import { ReadingRound } from '../../../data/reading/reading_round.ts';
-import { isCatalogueBook } from '../../../data/records/book_key.ts';
+import { isCatalogBook } from '../../../data/records/book_key.ts';
 import { booksByKey } from '../books_by_key.ts';
 
 /** The chart's 14 days, and two more for changes of the time zone. In milliseconds. */
@@ -43,10 +43,10 @@ export interface LearningSources {
   readonly store: ReadingLearningStore;
   readonly library: Pick<LibraryController, 'books'>;
   /** None in the edition without a catalogue. */
-  readonly catalogue: Pick<HttpBookRepository, 'getBook'> | undefined;
+  readonly catalog: Pick<HttpBookRepository, 'getBook'> | undefined;
 }
 
-export async function loadLearningData({ store, library, catalogue }: LearningSources): Promise<LearningData> {
+export async function loadLearningData({ store, library, catalog }: LearningSources): Promise<LearningData> {
   const recorded = await store.listRounds();
   // Taken now: the reading details ask the same store, which then forgets it.
   const stale = store.cloudSyncFailed;
@@ -57,7 +57,7 @@ export async function loadLearningData({ store, library, catalogue }: LearningSo
   const onlyTimed = [...secondsByBook.keys()].filter(
     (key) => !withRounds.has(key) && secondsOf(secondsByBook, key) > 0,
   );
-  const meta = await loadMeta([...withRounds, ...onlyTimed], booksByKey(library), catalogue);
+  const meta = await loadMeta([...withRounds, ...onlyTimed], booksByKey(library), catalog);
   const rounds = [...recorded, ...onlyTimed.map((bookKey) => new ReadingRound({ bookKey }))];
   const completed = rounds.map((round) => withMeta(round, meta.get(round.bookKey)));
   return { rounds: completed, metricDays, secondsByBook, meta, stale };
@@ -71,22 +71,22 @@ export function secondsOf(secondsByBook: SecondsByBookDay, bookKey: string): num
 async function loadMeta(
   bookKeys: readonly string[],
   entries: ReadonlyMap<string, LibraryBook>,
-  catalogue: LearningSources['catalogue'],
+  catalog: LearningSources['catalog'],
 ): Promise<ReadonlyMap<string, BookMeta>> {
   const meta = new Map<string, BookMeta>();
   for (const key of bookKeys) {
     const entry = entries.get(key);
     if (entry) meta.set(key, metaOf(entry, entry.progress));
   }
-  if (!catalogue) return meta;
+  if (!catalog) return meta;
   const ask = async (key: string) => {
     try {
-      meta.set(key, metaOf((await catalogue.getBook(key)).book, meta.get(key)?.progress));
+      meta.set(key, metaOf((await catalog.getBook(key)).book, meta.get(key)?.progress));
     } catch (error) {
       debugLog(`A book is shown without its details: ${describeError(error)}`);
     }
   };
-  await Promise.all(bookKeys.filter((key) => isCatalogueBook(key) && !meta.get(key)?.coverUrl).map(ask));
+  await Promise.all(bookKeys.filter((key) => isCatalogBook(key) && !meta.get(key)?.coverUrl).map(ask));
   return meta;
 }
 

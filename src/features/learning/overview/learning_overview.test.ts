@@ -18,7 +18,7 @@ const on = (day: number) => new Date(2026, 2, day);
 const sourcesOf = ({ store }: ReturnType<typeof openStore>) => ({
   store,
   library: { books: [] },
-  catalogue: undefined,
+  catalog: undefined,
 });
 
 const data: LearningData = {
@@ -74,7 +74,7 @@ test('rounds are completed from library and catalogue, and a book with nothing b
     return BookDetail.fromJson({ id, title: 'Seven', level: 2, cover_url: '/7.png' });
   };
 
-  const { rounds, meta } = await loadLearningData({ store, library: { books }, catalogue: { getBook } });
+  const { rounds, meta } = await loadLearningData({ store, library: { books }, catalog: { getBook } });
   expect(Object.fromEntries(rounds.map((round) => [round.bookKey, round]))).toEqual({
     imp_own: expect.objectContaining({ title: 'Own', language: 'en', level: 3, cefr: 'C1' }),
     imp_timed: expect.objectContaining({ id: '', title: 'Timed', language: 'fr' }),

@@ -12,7 +12,7 @@ import { LanguageFilter } from '../language_filter.tsx';
 import { LearningEmptyState } from '../learning_empty_state.tsx';
 import shared from '../learning_views.module.css';
 import { RefreshableView } from '../refreshable_view.tsx';
-import { type BookActions, BookReadingTile } from './book_reading_tile.tsx';
+import { type TileActions, BookReadingTile } from './book_reading_tile.tsx';
 import { type LearningOverview, learningOverview } from './learning_overview.ts';
 import { levelLabel, ratedLevels } from './level_label.ts';
 import type { OverviewState } from './overview_state.ts';
@@ -20,7 +20,7 @@ import styles from './overview_view.module.css';
 
 const twoColumnsFrom = 992;
 
-interface OverviewViewProps extends BookActions {
+interface OverviewViewProps extends TileActions {
   readonly state: OverviewState;
 }
 

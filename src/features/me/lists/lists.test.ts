@@ -16,7 +16,7 @@ import { ReadingListState } from './reading_list_state.ts';
 import { readingRows } from './reading_rows.ts';
 import { visitPeriod } from './visit_period.ts';
 
-async function catalogueWithBook() {
+async function catalogWithBook() {
   const app = await startServices('catalog');
   const { list } = await app.scope.catalogRepository.books({ page: 1 });
   const [{ id, title }] = list as [{ id: string | number; title: string }];
@@ -73,7 +73,7 @@ test('search, year and badge narrow a tab together, and leave its count alone', 
 });
 
 test('a record deleted without a network stays away, and the service hears of it later', async () => {
-  const { scope, service, id } = await catalogueWithBook();
+  const { scope, service, id } = await catalogWithBook();
   const { library, catalogRepository } = scope;
   await library.updateProgress(id, 'cfi', 0.9);
   await library.markFinished(id, true);
@@ -120,7 +120,7 @@ test('a service that refuses the list and the Me tab below it is not asked for n
 });
 
 test('notes are counted book by book, the most first, with titles from library or catalogue', async () => {
-  const { scope, id, title } = await catalogueWithBook();
+  const { scope, id, title } = await catalogWithBook();
   const own = await scope.library.importFile(await bookToImport('Mine'));
   await scope.library.markFinished(own.id, true);
   await scope.excerpts.save(own.id, new VocabDraft({ surface: 'An excerpt.' }));
@@ -156,7 +156,7 @@ test.each([
 });
 
 test('a catalogue book is downloaded to be opened; one that can’t be had says so', async () => {
-  const { scope, id } = await catalogueWithBook();
+  const { scope, id } = await catalogWithBook();
   const context = new FakeViewContext('english', scope);
   await openOwnBook(context, 'imp_removed');
   expect(context.toast).toBe('Could not open the book. Check your connection or the local file.');
@@ -166,7 +166,7 @@ test('a catalogue book is downloaded to be opened; one that can’t be had says 
 });
 
 test('a book that arrives late leaves the reader where they have gone meanwhile', async () => {
-  const { scope, id } = await catalogueWithBook();
+  const { scope, id } = await catalogWithBook();
   const context = new FakeViewContext('english', scope);
   const opening = openOwnBook(context, id);
   void context.navigator.push('/reader', () => null);

@@ -3,7 +3,7 @@ import { openBookDetail, openReader } from '../../../app/routes.tsx';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { StateError } from '../../../common/errors.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
-import { isCatalogueBook } from '../../../data/records/book_key.ts';
+import { isCatalogBook } from '../../../data/records/book_key.ts';
 import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
 import type { ViewContext } from '../../../ui/view_context.ts';
 
@@ -35,7 +35,7 @@ async function bookOnDevice(context: ViewContext, bookKey: string): Promise<Libr
   const { edition, library, bookRepository } = AppScope.of(context);
   const book = library.byKey(bookKey);
   if (book?.downloaded) return book;
-  if (edition === 'reader' || !isCatalogueBook(bookKey)) throw new StateError('The book is not on the device.');
+  if (edition === 'reader' || !isCatalogBook(bookKey)) throw new StateError('The book is not on the device.');
   showVunaToast(context, context.tr('正在准备书籍…', 'Preparing the book…'));
   return library.ensureDownloaded(await bookRepository.getBook(bookKey), bookRepository);
 }

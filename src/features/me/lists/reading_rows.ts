@@ -1,7 +1,7 @@
 import type { AppScope } from '../../../app/app_scope.ts';
 import { asObject, type JsonObject, textForm } from '../../../common/json_values.ts';
 import type { LibraryBook } from '../../../data/library/library_book.ts';
-import { parseTime } from '../../../data/library_models.ts';
+import { parseTime } from '../../../data/library/library_models.ts';
 import { classifyReadingBooks, readAllProgress } from '../../../data/reading/reading_stats.ts';
 import { completed, type ListedBook, listedBook } from './listed_book.ts';
 

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { CoreScope } from '../../../app/core_scope.ts';
 import { openLogin, openLoginDevices, TranslationAppealsPage } from '../../../app/routes.tsx';
 import type { LanguageContext } from '../../../common/app_language.ts';
+import { serviceCode } from '../../../data/api/service_code.ts';
 import { isOnlineGuardError } from '../../../data/translate/translate_events.ts';
 import type { TranslationPause } from '../../../data/translate/translation_pause.ts';
 import { FilledButton, SecondaryActionButton } from '../../../ui/controls/buttons.tsx';
@@ -10,29 +11,22 @@ import { showVunaToast, type ToastOptions } from '../../../ui/layers/vuna_toast.
 import { type AppNavigator, useViewContext, type ViewContext } from '../../../ui/view_context.ts';
 import type { AiFailed, AiState } from './streamed_text.ts';
 
-const rateLimited = 42901;
-const paused = 42902;
-const tooManyDevices = 42904;
-const tooManyRequests = 42905;
-const deviceUnconfirmed = 10432;
-const appOutdated = 10433;
-
 /** The refusals that are being explained: several texts can fail at once, and one dialog says it for all. */
 const openRefusals = new WeakMap<AppNavigator, Map<number, Promise<void>>>();
 
 function onlineGuardMessage(context: LanguageContext, code: number): string {
   const { tr } = context;
   switch (code) {
-    case tooManyDevices:
+    case serviceCode.translatedOnTooManyDevices:
       return tr(
         '同时使用在线翻译的设备已达上限，请稍后再试',
         'The online translation device limit has been reached. Try again later.',
       );
-    case tooManyRequests:
+    case serviceCode.tooManyRequests:
       return rateLimitMessage(context);
-    case deviceUnconfirmed:
+    case serviceCode.deviceUnconfirmed:
       return tr('请重新验证当前账号，以确认本设备', 'Verify your current account to confirm this device.');
-    case appOutdated:
+    case serviceCode.appOutdated:
       return tr('请更新 Vuna 后使用在线翻译', 'Update Vuna to use online translation.');
     default:
       return tr('在线翻译暂不可用，请稍后再试', 'Online translation is temporarily unavailable. Try again later.');
@@ -46,8 +40,8 @@ function rateLimitMessage({ tr }: LanguageContext): string {
 /** What stands in the place of the text. Nothing for a pause: its dialog says it. */
 export function failureText(context: LanguageContext, { code, network }: AiFailed, otherwise: string): string {
   if (code !== undefined && isOnlineGuardError(code)) return onlineGuardMessage(context, code);
-  if (code === rateLimited) return rateLimitMessage(context);
-  if (code === paused) return '';
+  if (code === serviceCode.translatedTooFast) return rateLimitMessage(context);
+  if (code === serviceCode.translationPaused) return '';
   return network ? context.tr('网络不可用，请稍后重试', 'Network unavailable. Try again later.') : otherwise;
 }
 
@@ -55,8 +49,8 @@ export function failureText(context: LanguageContext, { code, network }: AiFaile
 export function reportFailure(context: ViewContext, failure: AiFailed, toast: string, options?: ToastOptions): void {
   const { code, pause, network } = failure;
   if (code !== undefined && isOnlineGuardError(code)) void showOnlineGuardDialog(context, code);
-  else if (code === paused) void showTranslationPausedDialog(context, pause);
-  else if (code === rateLimited) void showRateLimitedDialog(context);
+  else if (code === serviceCode.translationPaused) void showTranslationPausedDialog(context, pause);
+  else if (code === serviceCode.translatedTooFast) void showRateLimitedDialog(context);
   else if (!network) showVunaToast(context, toast, options);
 }
 
@@ -84,14 +78,16 @@ function showRateLimitedDialog(context: ViewContext): Promise<void> {
       }
     />
   );
-  return explainOnce(context, rateLimited, () => showVunaDialog(context, build, { key: 'rate-limit-dialog' }));
+  return explainOnce(context, serviceCode.translatedTooFast, () =>
+    showVunaDialog(context, build, { key: 'rate-limit-dialog' }),
+  );
 }
 
 function showTranslationPausedDialog(context: ViewContext, pause: TranslationPause | undefined): Promise<void> {
   const { session } = CoreScope.of(context);
   const { scope } = session;
   const build = () => <TranslationPausedDialog pause={pause} />;
-  return explainOnce(context, paused, async () => {
+  return explainOnce(context, serviceCode.translationPaused, async () => {
     const appeals = await showVunaDialog<boolean>(context, build, { key: 'translation-paused-dialog' });
     if (!appeals || !scope.isCurrent(session)) return;
     await context.navigator.push('/appeals', () => <TranslationAppealsPage restrictionId={pause?.restriction.id} />);
@@ -165,9 +161,9 @@ function remedyOf(
   context: ViewContext,
   code: number,
 ): { readonly label: string; open(): Promise<unknown> } | undefined {
-  if (code === tooManyDevices)
+  if (code === serviceCode.translatedOnTooManyDevices)
     return { label: context.tr('查看设备', 'View devices'), open: () => openLoginDevices(context) };
-  if (code !== deviceUnconfirmed) return undefined;
+  if (code !== serviceCode.deviceUnconfirmed) return undefined;
   return {
     label: context.tr('重新验证', 'Verify again'),
     open: () => openLogin(context, { requireCurrentAccount: true }),

@@ -1,14 +1,13 @@
 import type { EventStream } from '../../../common/async/event_stream.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
+import { serviceCode } from '../../../data/api/service_code.ts';
 import type {
   AnalyzeDone,
   TranslateDelta,
   TranslateDone,
   TranslateError,
 } from '../../../data/translate/translate_events.ts';
-
-const sessionChanged = 40101;
 
 interface AiStreaming {
   readonly kind: 'streaming';
@@ -65,7 +64,7 @@ export class StreamedText<Done extends TranslateDone | AnalyzeDone = TranslateDo
         } else if (event.kind !== 'error') {
           const text = event.kind === 'done' ? event.text || pieces : pieces || event.translation;
           this._show({ kind: 'done', text, done: event });
-        } else if (event.code === sessionChanged && mayRepeat && this._isCurrent()) {
+        } else if (event.code === serviceCode.sessionChanged && mayRepeat && this._isCurrent()) {
           // The same reader has a new token, which the service will take.
           return this._read({ mayRepeat: false });
         } else {

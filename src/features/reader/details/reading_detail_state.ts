@@ -5,7 +5,7 @@ import type { LibraryBook } from '../../../data/library/library_book.ts';
 import type { LibraryController } from '../../../data/library/library_controller.ts';
 import { ReadingDetailData } from '../../../data/reading/reading_detail_data.ts';
 import type { ReadingLearningStore, RoundBook } from '../../../data/reading/reading_learning_store.ts';
-import { isCatalogueBook } from '../../../data/records/book_key.ts';
+import { isCatalogBook } from '../../../data/records/book_key.ts';
 import type { PromptStore } from '../../../data/settings/prompt_store.ts';
 
 /** The book as whoever opens its details knows it; empty texts and 0 for what they don't. */
@@ -121,7 +121,7 @@ export class ReadingDetailState extends ChangeNotifier {
     return {
       bookKey,
       title,
-      serverBookId: entry?.bookId ?? newest?.serverBookId ?? (isCatalogueBook(bookKey) ? bookKey : undefined),
+      serverBookId: entry?.bookId ?? newest?.serverBookId ?? (isCatalogBook(bookKey) ? bookKey : undefined),
       language: language || entry?.lang || (newest?.language ?? 'en'),
       level: level || (known?.level ?? 0),
       cefr: cefr || (known?.cefr ?? ''),

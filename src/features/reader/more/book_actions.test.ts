@@ -10,7 +10,7 @@ let app: ReadingApp;
 let actions: BookActions;
 beforeEach(async () => {
   app = await ReadingApp.start('catalog');
-  actions = (await app.open({ book: app.catalogueBook })).bookActions;
+  actions = (await app.open({ book: app.catalogBook })).bookActions;
 });
 afterEach(() => app.closeScreens());
 

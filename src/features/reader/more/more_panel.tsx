@@ -7,22 +7,22 @@ import { useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { MoreActions, type MoreActionsProps } from './more_actions.tsx';
 import styles from './more_panel.module.css';
-import { type CatalogueBook, MoreState } from './more_state.ts';
+import { type CatalogBook, MoreState } from './more_state.ts';
 import { RatingDistribution } from './rating_distribution.tsx';
 
 export interface MorePanelProps extends MoreActionsProps {
   /** Shown until the catalogue tells better. */
   readonly book: Pick<BookCoverProps, 'title' | 'author' | 'coverUrl' | 'resolver' | 'headers'>;
   /** None for an imported book, which has no ratings. */
-  readonly catalogue: CatalogueBook | undefined;
+  readonly catalog: CatalogBook | undefined;
   readonly onOpenDetail?: (() => void) | undefined;
 }
 
 /** The open book, its ratings, and the actions that have no key of their own. */
-export function MorePanel({ book, catalogue, onOpenDetail, ...actions }: MorePanelProps) {
+export function MorePanel({ book, catalog, onOpenDetail, ...actions }: MorePanelProps) {
   const context = useViewContext();
   const { tr } = context;
-  const state = useOwned(() => new MoreState(catalogue));
+  const state = useOwned(() => new MoreState(catalog));
   const detail = state.detail.value;
   const summary = detail?.book;
   const description = (detail?.description ?? summary?.description ?? '').trim();
@@ -55,7 +55,7 @@ export function MorePanel({ book, catalogue, onOpenDetail, ...actions }: MorePan
             onTap={() => void state.load()}
           />
         )}
-        {catalogue && (
+        {catalog && (
           <section className={styles.section} data-testid="more-action-rate">
             <RatingDistribution book={summary} />
             <h3 className={styles.invitation}>{tr('我要点评此书', 'Rate this book')}</h3>

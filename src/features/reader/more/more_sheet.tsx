@@ -8,7 +8,7 @@ import { useViewContext, type ViewContext } from '../../../ui/view_context.ts';
 import { showBookSearch } from '../contents/hosted_contents.tsx';
 import type { ReaderPageState } from '../reader_page_state.ts';
 import { MorePanel } from './more_panel.tsx';
-import type { CatalogueBook } from './more_state.ts';
+import type { CatalogBook } from './more_state.ts';
 
 export function showMoreSheet(context: ViewContext, screen: ReaderPageState): void {
   screen.cards.close();
@@ -59,7 +59,7 @@ function HostedMore({ opener, screen, onTranslation }: HostedMoreProps) {
         resolver: scope.bookRepository.resolveUrl,
         headers: scope.bookRepository.authHeaders,
       }}
-      catalogue={catalogueBookOf(screen, context)}
+      catalog={catalogBookOf(screen, context)}
       onOpenDetail={hasDetail ? closeAnd(() => openBookDetail(opener, reading.bookKey)) : undefined}
       settings={scope.readerSettings}
       appSettings={scope.appSettings}
@@ -77,10 +77,10 @@ function HostedMore({ opener, screen, onTranslation }: HostedMoreProps) {
   );
 }
 
-function catalogueBookOf(
+function catalogBookOf(
   { scope, reading, place, rating }: ReaderPageState,
   sheet: ViewContext,
-): CatalogueBook | undefined {
+): CatalogBook | undefined {
   if (!reading.book || reading.imported || scope.library.localOnly) return undefined;
   return {
     progressAllowsRating: place.fraction >= ratingFrom,

@@ -4,7 +4,7 @@ import { LatestLoad } from '../../../common/latest_load.ts';
 import type { BookDetail } from '../../../data/library/book_detail.ts';
 
 /** What the catalogue offers for one of its books. */
-export interface CatalogueBook {
+export interface CatalogBook {
   /** The reader's own, as far as the screen knows it. */
   readonly rating?: string | undefined;
   readonly progressAllowsRating: boolean;
@@ -21,7 +21,7 @@ export class MoreState extends ChangeNotifier {
   rating: string | undefined;
   submitting = false;
 
-  constructor(private readonly _book: CatalogueBook | undefined) {
+  constructor(private readonly _book: CatalogBook | undefined) {
     super();
     this.rating = _book?.rating;
     void this.load();

@@ -1,6 +1,6 @@
 import { englishCount } from '../../../common/format/english_count.ts';
 import { sum } from '../../../common/sum.ts';
-import type { BookSummary } from '../../../data/book_summary.ts';
+import type { BookSummary } from '../../../data/catalog/book_summary.ts';
 import { LaurelBadge } from '../../../ui/books/laurel_badge.tsx';
 import { ratingKinds, ratingLabel } from '../../../ui/books/rating_choice_row.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';

@@ -12,7 +12,7 @@ afterEach(() => app.closeScreens());
 
 async function open(edition: AppEdition = 'reader') {
   app = await ReadingApp.start(edition);
-  return app.open({ book: edition === 'reader' ? app.book : app.catalogueBook });
+  return app.open({ book: edition === 'reader' ? app.book : app.catalogBook });
 }
 
 test('a pull marks the page once, the mark stays with its page, and the next pull there removes it', async () => {

@@ -20,7 +20,7 @@ afterEach(() => app.closeScreens());
 
 async function open(edition: AppEdition = 'reader') {
   app = await ReadingApp.start(edition);
-  const screen = await app.open({ book: edition === 'reader' ? app.book : app.catalogueBook });
+  const screen = await app.open({ book: edition === 'reader' ? app.book : app.catalogBook });
   const editors: NoteEditor[] = [];
   const actions = new SelectionActions({ ...screen, services: app.scope, showNoteSheet: (e) => editors.push(e) });
   const paint = vi.spyOn(screen.engine, 'setAnnotationCfis');

@@ -41,7 +41,7 @@ export class ReadingApp {
   }
 
   /** The same text as a book of the catalogue, whose notes lie at the service. */
-  get catalogueBook(): ShelfBook {
+  get catalogBook(): ShelfBook {
     return new ShelfBook({ ...this.book, id: 'srv_102', bookId: '102', imported: false });
   }
 

@@ -9,7 +9,7 @@ export function ShelfActionBar({ screen: { contents, actions } }: { readonly scr
   const { tr } = useViewContext();
   useNotifier(contents.selection);
   const busy = useNotifier(actions.busy).value;
-  const { selectedBooks: books, isCatalogue } = contents;
+  const { selectedBooks: books, isCatalog } = contents;
   const pinLabel = actions.allPinned ? tr('取消置顶', 'Unpin') : tr('置顶', 'Pin');
   const finishLabel = actions.allFinished ? tr('取消读完', 'Mark as unfinished') : tr('标记读完', 'Mark as finished');
 
@@ -30,11 +30,11 @@ export function ShelfActionBar({ screen: { contents, actions } }: { readonly scr
     <div className={styles.actionBar} role="group" aria-label={tr('所选书籍', 'Selected books')} aria-busy={busy}>
       {cell('pin', 'pin', pinLabel, actions.pin)}
       {cell('group', 'folder', tr('分组到…', 'Move to group…'), actions.groupTo)}
-      {isCatalogue &&
+      {isCatalog &&
         cell('download', 'download', tr('下载到本地', 'Download'), actions.download, books.some(needsDownload))}
       {cell('finished', 'check-circle', finishLabel, actions.finish)}
-      {isCatalogue && cell('detail', 'info', tr('书籍详情', 'Book details'), actions.showDetail, books.length === 1)}
-      {isCatalogue && cell('share', 'share', tr('分享本书', 'Share book'), actions.share, books.length === 1)}
+      {isCatalog && cell('detail', 'info', tr('书籍详情', 'Book details'), actions.showDetail, books.length === 1)}
+      {isCatalog && cell('share', 'share', tr('分享本书', 'Share book'), actions.share, books.length === 1)}
       {cell('remove', 'trash', tr('移出书架', 'Remove from bookshelf'), actions.remove)}
     </div>
   );

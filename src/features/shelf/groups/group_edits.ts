@@ -1,6 +1,6 @@
 import { CoreScope } from '../../../app/core_scope.ts';
 import { shelfOperationErrorText } from '../../../app/shelf_error_texts.ts';
-import type { ShelfGroupInfo } from '../../../data/library_models.ts';
+import type { ShelfGroupInfo } from '../../../data/library/library_models.ts';
 import { confirmWithDialog } from '../../../ui/layers/vuna_dialog.tsx';
 import type { ShelfScreen } from '../shelf_screen.ts';
 import { askOtherGroupName } from './group_name_dialog.tsx';

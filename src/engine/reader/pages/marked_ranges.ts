@@ -5,7 +5,7 @@ import { AnnotationMarker, type AnnotationRanges } from '../../text/annotation_m
 import type { Sections } from '../place/sections.ts';
 
 /** Where the reader's saved notes and excerpts lie in the sections that are laid out. */
-export class AnnotationMarks {
+export class MarkedRanges {
   private _bySection: ReadonlyMap<number, readonly Cfi[]> = new Map();
   /** With the number of blocks that were laid out when they were looked for. */
   private _found = new WeakMap<SectionLayout, { readonly blocks: number; readonly ranges: AnnotationRanges }>();

@@ -1,9 +1,9 @@
 import { groupBy } from '../src/common/group_by.ts';
-import authorFacts from './content/catalogue/authors.json' with { type: 'json' };
-import categories from './content/catalogue/categories.json' with { type: 'json' };
-import { hasCover } from './content/catalogue/covers.ts';
-import type { SampleBook } from './content/catalogue/sample_book.ts';
-import { shortBooks } from './content/catalogue/short_books.ts';
+import authorFacts from './content/catalog/authors.json' with { type: 'json' };
+import categories from './content/catalog/categories.json' with { type: 'json' };
+import { hasCover } from './content/catalog/covers.ts';
+import type { SampleBook } from './content/catalog/sample_book.ts';
+import { shortBooks } from './content/catalog/short_books.ts';
 import type { ServiceState } from './service_state.ts';
 
 export const levels = [
@@ -62,7 +62,7 @@ export function categoriesOf(books: readonly SampleBook[]) {
 }
 
 /** The books that the local service offers, and what their readers think of them. */
-export class Catalogue {
+export class Catalog {
   private _added: readonly SampleBook[] = [];
   /** By book and account. */
   private readonly _votes: Record<string, Record<string, string>>;

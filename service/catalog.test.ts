@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { BookDocument } from '../src/engine/book/book_document.ts';
 import { corpus } from '../tools/corpus.ts';
-import { longBooks } from './content/catalogue/long_books.ts';
+import { longBooks } from './content/catalog/long_books.ts';
 import { createService } from './create_service.ts';
 
 test('every sample book is whole: its file opens, and holds its chapters', () => {
-  const { catalogue } = createService();
-  const chapters = catalogue.books.map((book) => {
-    expect(catalogue.describe(book).word_count).toBeGreaterThan(300);
+  const { catalog } = createService();
+  const chapters = catalog.books.map((book) => {
+    expect(catalog.describe(book).word_count).toBeGreaterThan(300);
     return BookDocument.open(book.file()).info.spine.length;
   });
   expect(chapters.filter((count) => count > 1)).toEqual([5, 5, 15]);

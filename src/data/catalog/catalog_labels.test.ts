@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { BookSummary } from '../book_summary.ts';
-import { bookStatusLine } from './catalogue_labels.ts';
+import { BookSummary } from './book_summary.ts';
+import { bookStatusLine } from './catalog_labels.ts';
 
 test.each([
   [

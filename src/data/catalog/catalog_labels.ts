@@ -1,8 +1,8 @@
 import type { LanguageContext } from '../../common/app_language.ts';
 import { bookLanguageName } from '../../common/book_language.ts';
 import { englishCount } from '../../common/format/english_count.ts';
-import type { BookSummary } from '../book_summary.ts';
-import type { DiscoverLang } from './catalogue_models.ts';
+import type { BookSummary } from './book_summary.ts';
+import type { DiscoverLang } from './catalog_models.ts';
 import { discoverLevelCaption } from './discover_level.ts';
 
 // The service speaks Chinese. What these tables don't know shows as it came.

@@ -1,5 +1,5 @@
-import type { JsonObject } from '../common/json_values.ts';
-import { asInt, asObject, readText, textForm } from '../common/json_values.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { asInt, asObject, readText, textForm } from '../../common/json_values.ts';
 
 /** One book of the service's catalogue, as its lists show it. */
 export class BookSummary {

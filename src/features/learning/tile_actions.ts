@@ -3,11 +3,11 @@ import { openReader, showReadingDetailSheet } from '../../app/routes.tsx';
 import { ShelfBook } from '../../data/library/shelf_book.ts';
 import type { ViewContext } from '../../ui/view_context.ts';
 import type { LearningPageState } from './learning_page_state.ts';
-import type { BookActions } from './overview/book_reading_tile.tsx';
+import type { TileActions } from './overview/book_reading_tile.tsx';
 import type { ReadBook } from './overview/learning_overview.ts';
 
 /** What the tiles lead to. The page loads again after each thing that changes its figures. */
-export function bookActions(context: ViewContext, state: LearningPageState): BookActions {
+export function tileActions(context: ViewContext, state: LearningPageState): TileActions {
   const { edition, library } = AppScope.of(context);
 
   const open = async ({ bookKey }: ReadBook, { fromStart = false } = {}) => {

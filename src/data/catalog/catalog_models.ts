@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { asInt, asObject, objectsOf, readOptionalText, readText, textForm } from '../../common/json_values.ts';
-import { BookSummary } from '../book_summary.ts';
+import { BookSummary } from './book_summary.ts';
 import { type DiscoverLevel, discoverLevelByValue } from './discover_level.ts';
 
 // The parsers leave out what they can't use; only a text of another kind makes a whole reply unreadable.

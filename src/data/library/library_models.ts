@@ -1,7 +1,7 @@
-import { parseIsoTime } from '../common/format/iso_time.ts';
-import type { JsonObject } from '../common/json_values.ts';
-import { asInt, asObject, objectsOf, readOptionalText, readText, textForm } from '../common/json_values.ts';
-import { BookSummary, bookSummaryToJson } from './book_summary.ts';
+import { parseIsoTime } from '../../common/format/iso_time.ts';
+import type { JsonObject } from '../../common/json_values.ts';
+import { asInt, asObject, objectsOf, readOptionalText, readText, textForm } from '../../common/json_values.ts';
+import { BookSummary, bookSummaryToJson } from '../catalog/book_summary.ts';
 
 /** Reads a stored time back from any value; undefined when it holds none. */
 export function parseTime(value: unknown): Date | undefined {

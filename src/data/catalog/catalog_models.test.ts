@@ -11,7 +11,7 @@ import {
   parseLevelCounts,
   parseRankedBooks,
   parseRankingPreviews,
-} from './catalogue_models.ts';
+} from './catalog_models.ts';
 
 const [a, b] = [{ id: 'a' }, { id: 'b' }];
 
