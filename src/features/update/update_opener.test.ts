@@ -1,6 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { AppRelease } from '../../data/update/app_release.ts';
 import { UpdateOpener } from './update_opener.ts';
+
+afterEach(() => vi.useRealTimers());
 
 const release = AppRelease.fromJson({ version_name: '2', build_number: 2, download_url: 'https://vuna.test/get' });
 
@@ -18,13 +20,16 @@ function openerWith(...looks: (boolean | Error)[]) {
 const lost = new TypeError('Failed to fetch');
 
 test.each([
-  ['was ready when the dialog opened', [true], 'restart'],
-  ['has reached the server since', [false, true], 'restart'],
-  ['was lost on its way, and comes now', [lost, true], 'restart'],
-  ['does not exist', [false, false], 'download'],
-  ['is lost again', [lost, lost], 'nothing'],
-] as const)('at the tap, a next version that %s: %j leads to %s', async (_, looks, what) => {
+  ['was ready when the dialog opened', 0, [true], 'restart'],
+  ['has reached the server since', 11, [false, true], 'restart'],
+  ['was lost on its way, and comes now', 0, [lost, true], 'restart'],
+  ['did not exist a moment ago', 9, [false], 'download'],
+  ['still does not exist', 11, [false, false], 'download'],
+  ['is lost again', 0, [lost, lost], 'nothing'],
+] as const)('a next version that %s, at a tap after %d s: %j leads to %s', async (_, seconds, looks, what) => {
+  vi.useFakeTimers();
   const { opener, restart, openLink } = openerWith(...looks);
+  await vi.advanceTimersByTimeAsync(seconds * 1000);
   expect(await opener.openUpdate()).toBe(what !== 'nothing');
   expect(restart).toHaveBeenCalledTimes(what === 'restart' ? 1 : 0);
   expect(openLink.mock.calls).toEqual(what === 'download' ? [['https://vuna.test/get']] : []);

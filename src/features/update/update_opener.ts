@@ -8,10 +8,14 @@ const browser = { fetchNextVersion, restart: () => location.reload(), openLink }
 
 type NextVersion = 'ready' | 'none' | 'unknown';
 
+/** For so many milliseconds no newer version is thought to have reached the page's server. */
+const trust = 10_000;
+
 /** Gets the reader to a release: the next version of this page where there is one, else the release's download. */
 export class UpdateOpener extends ChangeNotifier {
   private _busy = false;
   private _nextVersion: Promise<NextVersion>;
+  private _lookedAt = 0;
 
   constructor(
     private readonly _release: AppRelease,
@@ -29,8 +33,10 @@ export class UpdateOpener extends ChangeNotifier {
   /** False when nothing opened. */
   async openUpdate(): Promise<boolean> {
     this._setBusy(true);
-    // Since the dialog opened, the version may have reached the page's server, or the connection come back.
-    if ((await this._nextVersion) !== 'ready') this._nextVersion = this._look();
+    const known = await this._nextVersion;
+    // Safari opens a window only within the tap: where there was nothing a moment ago, no other look comes between.
+    const isOld = performance.now() - this._lookedAt > trust;
+    if (known === 'unknown' || (known === 'none' && isOld)) this._nextVersion = this._look();
     const nextVersion = await this._nextVersion;
     if (this.disposed) return false;
     if (nextVersion === 'ready') {
@@ -43,7 +49,9 @@ export class UpdateOpener extends ChangeNotifier {
 
   private async _look(): Promise<NextVersion> {
     try {
-      return (await this._device.fetchNextVersion()) ? 'ready' : 'none';
+      const isReady = await this._device.fetchNextVersion();
+      this._lookedAt = performance.now();
+      return isReady ? 'ready' : 'none';
     } catch (error) {
       debugLog(`The next version did not come: ${describeError(error)}`);
       return 'unknown';
