@@ -206,6 +206,24 @@ test('a lost connection is opened again and keeps the order of writes, but not o
   expect(seen).toEqual({ stored: [3, 'kept', 'kept'], withoutLock: 'StateError', superseded: 'StateError' });
 });
 
+test('a page that the browser connects no more is loaded anew', async ({ page }) => {
+  await watchDatabase(page);
+  await open(page);
+  await page.evaluate(async () => {
+    const { records } = await window.storageTools.openDeviceStorage();
+    await records.setAll({ note: 'kept' });
+    indexedDB.open = () => {
+      const message = 'Connection to Indexed Database server lost. Refresh the page to try again';
+      throw new DOMException(message, 'UnknownError');
+    };
+    window.closeDatabase();
+    setTimeout(() => records.get('note'));
+  });
+  await page.waitForEvent('load');
+  const found = await page.evaluate(async () => (await window.storageTools.openDeviceStorage()).records.get('note'));
+  expect(found).toBe('kept');
+});
+
 test('a refused write is told until the next one works', async ({ page }) => {
   await open(page);
   const seen = await page.evaluate(async () => {

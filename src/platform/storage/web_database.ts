@@ -1,6 +1,7 @@
 import type { DBSchema, IDBPDatabase, IDBPTransaction } from 'idb';
 import { openDB } from 'idb';
 import { ValueNotifier } from '../../common/change_notifier.ts';
+import { logFailure } from '../../common/debug_log.ts';
 import { StateError } from '../../common/errors.ts';
 import type { PreferenceValue } from './preferences.ts';
 
@@ -103,7 +104,9 @@ export class WebDatabase {
 
   private _reopen(): Promise<Connection> {
     if (this._superseded || !this._mayChange()) return Promise.reject(new StateError('Vuna 已在另一个窗口打开'));
-    return (this._opening ??= this._open());
+    return (this._opening ??= this._open()
+      .catch(loadAnewIfTold)
+      .finally(() => (this._opening = undefined)));
   }
 
   /** A window that may change nothing gets the stores as they are: new ones would be taken from the window that has them. */
@@ -117,18 +120,26 @@ export class WebDatabase {
         this._superseded = true;
         (event.target as IDBDatabase).close();
       },
+      // At once, should the page have to be loaded anew: before the reader has begun anything.
+      terminated: () => void this._reopen().catch(logFailure('The database is closed')),
     });
-    try {
-      return (this._connection = await opening);
-    } finally {
-      this._opening = undefined;
-    }
+    return (this._connection = await opening);
   }
 
   private _forget(connection: Connection): void {
     connection.close();
     if (this._connection === connection) this._connection = undefined;
   }
+}
+
+/**
+ * iPhones may end the process that stores for Safari while the app rests. It connects no page again that has lost it, and
+ * asks for a reload; what waits for the database gets it there.
+ */
+function loadAnewIfTold(error: unknown): Promise<never> {
+  if (!/refresh the page/i.test(String(error))) throw error;
+  location.reload();
+  return new Promise(() => {});
 }
 
 /** A closed connection starts no transaction; one that iPhones have cut off fails for an unknown reason. */
