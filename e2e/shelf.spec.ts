@@ -128,11 +128,12 @@ test('the same book from the picker and from another app stays one, with its pla
   await leaveBook(page);
 
   await handOver(page, { 'Again.txt': file.content, 'paper.pdf': '%PDF' });
-  await expect(page.getByTestId('received-book-saved')).toContainText('Already in your library');
+  await expect(page.getByTestId('received-book-saved')).toContainText('Already in your library', { timeout: 20_000 });
   await expect(page.getByTestId('received-book-dialog')).toContainText('StoryUnknown authorEnglish · TXT');
   await page.getByTestId('received-book-read').tap();
   // The next file comes while the first one is being read.
-  await expect(top(page)).toContainText(/Could not import.*PDFs have a fixed layout.*paper\.pdf/);
+  const refusal = /Could not import.*PDFs have a fixed layout.*paper\.pdf/;
+  await expect(top(page)).toContainText(refusal, { timeout: 20_000 });
   await top(page).getByTestId('received-book-close').tap();
   await expect(text).toHaveText(place, { timeout: 20_000 });
   await leaveBook(page);

@@ -32,7 +32,10 @@ export async function answerFileImport(method: string, args: unknown): Promise<u
       const headers = (await cache.match(path))?.headers;
       const read = (header: string) => decodeURIComponent(headers?.get(header) ?? '');
       return {
-        ...{ id: path.slice(folder.length), name: read(nameHeader), path, error: read(errorHeader) || undefined },
+        id: path.slice(folder.length),
+        name: read(nameHeader),
+        path,
+        error: read(errorHeader) || undefined,
         unconfirmed: !headers?.has(openedHeader),
       };
     }),
