@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { bookLanguageName } from '../../../common/book_language.ts';
 import { FilledButton, TextButton } from '../../../ui/controls/buttons.tsx';
 import { useSelected } from '../../../ui/use_notifier.ts';
@@ -30,7 +30,7 @@ function DictPackPromptBar({ languageName, onDownload, onLater }: DictPackPrompt
   const { tr } = useViewContext();
   const card = useRef<HTMLElement>(null);
   // A toast stands above it, also one that came first.
-  useEffect(() => {
+  useLayoutEffect(() => {
     const { style } = document.documentElement;
     const observer = new ResizeObserver(() =>
       style.setProperty('--toast-clearance', `calc(var(--safe-bottom) + ${card.current!.offsetHeight + 28}px)`),
