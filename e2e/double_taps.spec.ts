@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, startApp, test, top } from './testing/app.ts';
 import { chooseFile, novel, showBars } from './testing/reading_screen.ts';
 import { fillShelf } from './testing/shelf.ts';
-import { longPress, tapTwice } from './testing/touch.ts';
+import { Finger, longPress, tapTwice } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });
 
@@ -62,4 +62,12 @@ test('a double tap does what one tap does, whatever comes or lies under it', asy
     expect(await tapTwice(top(page).getByTestId(button), gap)).toEqual([button, button]);
     await expect(top(page)).toHaveAttribute('data-route', leadsTo);
   }
+});
+
+test('a double tap on one of the sorts chooses that one, though their row brings it into sight', async ({ page }) => {
+  await startApp(page);
+  const sort = page.getByTestId('shelf-sort-words');
+  const { x, y, width, height } = (await sort.boundingBox())!;
+  await (await Finger.on(page)).tap({ x: x + width / 2, y: y + height / 2 }, 2);
+  await expect(sort).toHaveAttribute('aria-pressed', 'true');
 });
