@@ -34,11 +34,9 @@ for (const [name, first, ...later] of [
     await window.tap('privacy-accept');
     await window.chooseFile('shelf-add', resolve('service/content/catalog/tales/the_nightingale.txt'));
     await window.tap('import-confirm');
-    await expect.poll(text).toBeTruthy();
-    const title = await text();
+    await expect.poll(text).toContain('title: The Nightingale');
     await window.press({ x: 340, y: 600 }, { to: { x: 60, y: 560 } });
-    await expect.poll(text).not.toBe(title);
-    const page = await text();
+    await expect.poll(text).not.toContain('title:');
 
     await window.press({ x: 150, y: 200 });
     await expect.poll(() => window.textOf('local-dict-translation')).toMatch(/\p{Script=Han}/u);
@@ -51,6 +49,8 @@ for (const [name, first, ...later] of [
     await window.enter('[data-testid=reader-note-body]', 'A thought');
     await window.tap('reader-note-save');
     await expect.poll(() => window.textOf('reader-note-sheet')).toBeNull();
+    const page = await text();
+    expect(page).not.toContain('title:');
 
     for (const features of later) {
       window = await start(features);
