@@ -21,10 +21,10 @@ const lost = new TypeError('Failed to fetch');
 
 test.each([
   ['was ready when the dialog opened', 0, [true], 'restart'],
-  ['has reached the server since', 11, [false, true], 'restart'],
+  ['has reached the server since', 61, [false, true], 'restart'],
   ['was lost on its way, and comes now', 0, [lost, true], 'restart'],
-  ['did not exist a moment ago', 9, [false], 'download'],
-  ['still does not exist', 11, [false, false], 'download'],
+  ['did not exist a minute ago', 59, [false], 'download'],
+  ['still does not exist', 61, [false, false], 'download'],
   ['is lost again', 0, [lost, lost], 'nothing'],
 ] as const)('a next version that %s, at a tap after %d s: %j leads to %s', async (_, seconds, looks, what) => {
   vi.useFakeTimers();

@@ -9,7 +9,7 @@ const browser = { fetchNextVersion, restart: () => location.reload(), openLink }
 type NextVersion = 'ready' | 'none' | 'unknown';
 
 /** For so many milliseconds no newer version is thought to have reached the page's server. */
-const trust = 10_000;
+const trust = 60_000;
 
 /** Gets the reader to a release: the next version of this page where there is one, else the release's download. */
 export class UpdateOpener extends ChangeNotifier {
@@ -34,7 +34,7 @@ export class UpdateOpener extends ChangeNotifier {
   async openUpdate(): Promise<boolean> {
     this._setBusy(true);
     const known = await this._nextVersion;
-    // Safari opens a window only within the tap: where there was nothing a moment ago, no other look comes between.
+    // Safari opens a window only within the tap: where there was nothing a minute ago, no other look comes between.
     const isOld = performance.now() - this._lookedAt > trust;
     if (known === 'unknown' || (known === 'none' && isOld)) this._nextVersion = this._look();
     const nextVersion = await this._nextVersion;
