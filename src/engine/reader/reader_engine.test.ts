@@ -200,9 +200,7 @@ test('text in tables is reached on the page that shows its row', async () => {
   const reader = newReader();
   const { engine } = reader;
   await reader.open(testBook([`<p>Before</p><table>${rows}</table><p>After</p>`], [['Row', '0.xhtml#r60']]));
-  engine.search('row60b', 1);
-  await reader.settle();
-  await wait(50);
+  const found = await reader.find('row60b');
   expect(await engine.goToHref('0.xhtml#r60')).toBe(true);
   const page = engine.pageIndex;
   expect([page > 0, reader.text.includes('row60b')]).toEqual([true, true]);
@@ -215,9 +213,8 @@ test('text in tables is reached on the page that shows its row', async () => {
   await engine.goToCfi(cfi);
   expect([engine.pageIndex, engine.isCfiVisible(cfi)]).toEqual([page, true]);
 
-  const found = reader.events.find((event) => event.kind === 'searchResult');
   await engine.goToFraction(0);
-  await engine.goToSearchHit(found!.results[0]!.cfi);
+  await engine.goToSearchHit(found);
   expect([engine.pageIndex, engine.highlights.flashRects.length]).toEqual([page, 1]);
   await reader.count();
   expect(await engine.describeBookmark(cfi)).toEqual({ page: page + 1, tocId: undefined });
@@ -244,11 +241,9 @@ test('a row higher than a page is read on over the next ones, where its places a
   const last = engine.pageIndex;
   await reader.count();
   expect([engine.bookPageTotal, last > 0]).toEqual([last + 1, true]);
-  engine.search('text199', 1);
-  await reader.settle();
-  await wait(50);
+  const found = await reader.find('text199');
   await engine.goToFraction(0);
-  await engine.goToSearchHit(reader.events.find((event) => event.kind === 'searchResult')!.results[0]!.cfi);
+  await engine.goToSearchHit(found);
   expect(engine.pageIndex).toBe(last);
   const { left, top } = engine.highlights.flashRects[0]!;
   expect((await engine.performHit({ x: left + 5, y: top + 10 }, 'word'))?.text).toBe('text199');

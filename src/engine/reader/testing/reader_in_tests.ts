@@ -43,6 +43,16 @@ export class TestReader {
     this.engine.turnInProgress = true;
   }
 
+  /** The position of the first hit. */
+  async find(text: string): Promise<string> {
+    this.engine.search(text, 1);
+    for (;;) {
+      const found = this.events.find((event) => event.kind === 'searchResult');
+      if (found) return found.results[0]!.cfi;
+      await wait(5);
+    }
+  }
+
   open(bytes: Uint8Array, place?: Partial<OpeningPlace>, key = 'book'): Promise<unknown> {
     return whileTimePasses(this.engine.open(bytes.slice(), key, `${key}.epub`, 'en', place));
   }
