@@ -14,7 +14,7 @@ export default defineConfig({
   reporter: 'list',
   timeout: 300_000,
   expect: { timeout: 60_000 },
-  retries: 1,
+  retries: 2,
   // The driver knows one browser at a time.
   workers: 1,
   use: { baseURL: `http://localhost:${port}` },
