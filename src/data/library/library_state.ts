@@ -1,7 +1,7 @@
 import type { BookSummary } from '../catalog/book_summary.ts';
+import { LibraryBook } from './library_book.ts';
 import type { ShelfGroupInfo, ShelfItemModel } from './library_models.ts';
 import { ShelfOp, ShelfSnapshot } from './library_models.ts';
-import { LibraryBook } from './library_book.ts';
 import { type LocalShelfEntry, type PersonalFields, untouched } from './local_shelf_entry.ts';
 import { ReadingCacheEntry } from './reading_cache_entry.ts';
 

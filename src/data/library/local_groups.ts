@@ -1,6 +1,6 @@
 import { SerialQueue } from '../../common/async/serial_queue.ts';
-import type { ShelfGroupInfo } from './library_models.ts';
 import type { LibraryContext } from './library_context.ts';
+import type { ShelfGroupInfo } from './library_models.ts';
 import { LibraryOfflineException } from './library_offline_exception.ts';
 import { groupNamed, renamed, type ShelfGroups } from './shelf_groups.ts';
 

@@ -3,14 +3,10 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 import type { HttpBookRepository } from './book_repository.ts';
+import type { ReadingPosition } from './reading_positions.ts';
 import { percentOf } from './sync/position_upload.ts';
 
 const pause = 5000;
-
-interface Position {
-  readonly cfi: string;
-  readonly fraction: number;
-}
 
 /**
  * Sends the position in one catalogue book while it is read: the last one, once reading has been quiet for 5 s, and
@@ -21,8 +17,8 @@ export class ProgressSyncer {
   private readonly _scope: SessionScope;
   private _over = false;
   private _timer: ReturnType<typeof setTimeout> | undefined;
-  private _waiting: Position | undefined;
-  private _underWay: Position | undefined;
+  private _waiting: ReadingPosition | undefined;
+  private _underWay: ReadingPosition | undefined;
   private _lastSent: string | undefined;
   private _upload: Promise<void> = Promise.resolve();
 

@@ -1,7 +1,7 @@
 import type { BookSummary } from '../catalog/book_summary.ts';
-import { ShelfItemModel, ShelfOp, ShelfSnapshot } from './library_models.ts';
 import { pathsOf } from './book_files.ts';
 import type { LibraryContext } from './library_context.ts';
+import { ShelfItemModel, ShelfOp, ShelfSnapshot } from './library_models.ts';
 import { LibraryOfflineException } from './library_offline_exception.ts';
 import type { LibraryOperation } from './library_owner.ts';
 import type { LocalShelfEntry } from './local_shelf_entry.ts';

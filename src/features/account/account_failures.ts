@@ -1,6 +1,6 @@
+import { apiErrorMessage } from '../../app/api_error_message.ts';
 import type { LanguageContext } from '../../common/app_language.ts';
 import { ApiException, UnreadableReply } from '../../data/api/api_exception.ts';
-import { apiErrorMessage } from '../../app/api_error_message.ts';
 
 /** The service's own words where it had any, else `unreachable`. */
 export function failureText(

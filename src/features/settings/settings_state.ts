@@ -1,3 +1,4 @@
+import { apiErrorMessage } from '../../app/api_error_message.ts';
 import { CoreScope } from '../../app/core_scope.ts';
 import { openReader } from '../../app/routes.tsx';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
@@ -5,7 +6,6 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import { LatestLoad } from '../../common/latest_load.ts';
 import { ApiException } from '../../data/api/api_exception.ts';
 import { logout } from '../../data/session/account_calls.ts';
-import { apiErrorMessage } from '../../app/api_error_message.ts';
 import { confirmWithDialog } from '../../ui/layers/vuna_dialog.tsx';
 import { showVunaToast } from '../../ui/layers/vuna_toast.tsx';
 import type { ViewContext } from '../../ui/view_context.ts';

@@ -1,7 +1,7 @@
+import { englishApiErrorMessage } from '../../app/api_error_message.ts';
 import type { ActionFailure } from '../../data/sign_in/account_action.ts';
 import type { AuthProviderCapability } from '../../data/sign_in/auth_capabilities.ts';
 import type { LoginNotice } from '../../data/sign_in/login_coordinator.ts';
-import { englishApiErrorMessage } from '../../app/api_error_message.ts';
 
 /** Both texts are kept: the language can change while a message shows. */
 export type Message = readonly [chinese: string, english: string];

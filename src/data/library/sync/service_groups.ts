@@ -1,7 +1,7 @@
 import { TransportError } from '../../api/transport_error.ts';
 import type { HttpCatalogRepository } from '../../catalog/catalog_repository.ts';
-import { type ShelfGroupInfo, ShelfOp } from '../library_models.ts';
 import type { LibraryContext } from '../library_context.ts';
+import { type ShelfGroupInfo, ShelfOp } from '../library_models.ts';
 import { LibraryOfflineException } from '../library_offline_exception.ts';
 import { isTempGroupId } from '../library_state.ts';
 import { groupNamed, renamed, type ShelfGroups } from '../shelf_groups.ts';

@@ -2,8 +2,8 @@ import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { ApiException } from '../../api/api_exception.ts';
 import { serviceCode } from '../../api/service_code.ts';
 import type { HttpCatalogRepository } from '../../catalog/catalog_repository.ts';
-import type { ShelfGroupInfo, ShelfOp } from '../library_models.ts';
 import type { LibraryContext } from '../library_context.ts';
+import type { ShelfGroupInfo, ShelfOp } from '../library_models.ts';
 import type { LibraryOperation } from '../library_owner.ts';
 
 /**

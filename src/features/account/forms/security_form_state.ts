@@ -17,7 +17,6 @@ export interface SecurityFormInputs {
 }
 
 const longestWait = 300;
-/** The verification has expired, or was not this account's. */
 
 export const isPhoneNumber = (digits: string) => parsePhoneNumber(digits) !== undefined;
 

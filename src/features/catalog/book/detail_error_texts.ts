@@ -1,9 +1,9 @@
+import { apiErrorMessage } from '../../../app/api_error_message.ts';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { TimeoutError } from '../../../common/async/time_limit.ts';
 import { ApiException } from '../../../data/api/api_exception.ts';
 import { serviceCode } from '../../../data/api/service_code.ts';
 import { TransportError } from '../../../data/api/transport_error.ts';
-import { apiErrorMessage } from '../../../app/api_error_message.ts';
 import { ratingHint } from '../../../ui/books/rating_choice_row.tsx';
 
 const unreachable = '无法连接服务，请检查网络后重试';

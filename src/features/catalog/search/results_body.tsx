@@ -1,8 +1,8 @@
+import { apiErrorMessage } from '../../../app/api_error_message.ts';
 import { openBrowse } from '../../../app/routes.tsx';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { ApiException } from '../../../data/api/api_exception.ts';
 import type { BookSummary } from '../../../data/catalog/book_summary.ts';
-import { apiErrorMessage } from '../../../app/api_error_message.ts';
 import { useNearEnd } from '../../../ui/lists/use_near_end.ts';
 import { WindowedRows } from '../../../ui/lists/windowed_rows.tsx';
 import { ErrorState } from '../../../ui/pages/error_state.tsx';

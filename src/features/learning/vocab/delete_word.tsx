@@ -1,7 +1,7 @@
+import { apiErrorMessage } from '../../../app/api_error_message.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { ApiException } from '../../../data/api/api_exception.ts';
 import type { VocabEntry } from '../../../data/vocab/vocab_entry.ts';
-import { apiErrorMessage } from '../../../app/api_error_message.ts';
 import { GrayActionButton, VunaGradientButton } from '../../../ui/controls/buttons.tsx';
 import { DialogFrame, showVunaDialog } from '../../../ui/layers/vuna_dialog.tsx';
 import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react';
+import { apiErrorMessage } from '../../../app/api_error_message.ts';
 import { AppScope } from '../../../app/app_scope.ts';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import { ApiException } from '../../../data/api/api_exception.ts';
 import { policyDate, TranslationPause } from '../../../data/translate/translation_pause.ts';
-import { apiErrorMessage } from '../../../app/api_error_message.ts';
 import { FilledButton, IconButton, SecondaryActionButton } from '../../../ui/controls/buttons.tsx';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { AccountFormCard, AccountFormHint } from '../../../ui/forms/account_form.tsx';
