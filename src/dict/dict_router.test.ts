@@ -76,11 +76,12 @@ test('a new built-in dictionary takes the place of an equally long one, and of a
     expect(await meaning(new DictRouter(device.restart().files, next), 'en')).toBe('新');
   });
 
-  for (const load of [async () => new TextEncoder().encode('<!doctype html>'), old.load]) {
-    const { files } = new FakeDevice();
-    await expect(meaning(new DictRouter(files, { ...next, load }), 'en')).rejects.toThrow();
-    expect(await meaning(new DictRouter(files, next), 'en')).toBe('新');
-  }
+  const answers = [async () => new TextEncoder().encode('<!doctype html>'), old.load];
+  const load = async () => (answers.shift() ?? next.load)();
+  const router = new DictRouter(new FakeDevice().files, { ...next, load });
+  await expect(meaning(router, 'en')).rejects.toThrow();
+  await expect(meaning(router, 'en')).rejects.toThrow();
+  expect(await meaning(router, 'en')).toBe('新');
 });
 
 test('the built-in dictionary comes back after its copy was given up for room', async () => {

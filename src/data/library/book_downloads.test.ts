@@ -55,6 +55,21 @@ test('a book is downloaded once, again when its file is gone, and kept while it 
   library.dispose();
 });
 
+test('a download whose record was refused is stored with the next write', async () => {
+  const service = createService();
+  const device = new FakeDevice();
+  const library = await openServiceLibrary(service, device);
+  const { session, client } = new ServiceConnection({ service, device, readerBootstrap: false });
+  const detail = await new HttpBookRepository(session, device.files, true, client).getBook('101');
+  vi.spyOn(device.preferences, 'setAll').mockRejectedValueOnce(new Error('full'));
+  await library.ensureDownloaded(detail);
+  await library.updateProgress('srv_101', '/6/4', 0.5);
+  library.dispose();
+  const next = await openServiceLibrary(service, device.restart());
+  expect(next.byBookId('101')).toMatchObject({ downloaded: true, fraction: 0.5 });
+  next.dispose();
+});
+
 test.each([
   ['is refused twice', [replaced(() => failed(403, 403, '')), replaced(() => failed(403, 403, ''))], { code: 403 }],
   ['is refused once', [replaced(() => failed(403, 403, ''))], undefined],

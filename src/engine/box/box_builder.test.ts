@@ -22,8 +22,8 @@ test.each([
   ['none beside a line break', '<p>one <br/> two</p>', 'p "one⏎two"'],
   [
     'none between Chinese lines',
-    '<p>子曰：\n  学而时习之</p><p>Mr\nX 说\n好</p>',
-    'p "子曰：学而时习之"\np "Mr X 说好"',
+    '<p>子曰：\n  学而时习之</p><p>Mr\nX 说\n好</p><p>中文\nEnglish</p>',
+    'p "子曰：学而时习之"\np "Mr X 说好"\np "中文 English"',
   ],
   ["kept in pre, but for the markup's own line ends", '<pre>\n a\n  b\n</pre>', 'pre " a\n  b"'],
   ['only lines are kept', '<p style="white-space: pre-line"> a  b \n c </p>', 'p "a b\nc"'],
@@ -157,6 +157,7 @@ test('page breaks go to the first or last box of a container, or stand alone', (
   expect(
     print('<div class="before after"><p>a</p><p>b</p></div><div class="after"></div>c<br class="before"/>d', css),
   ).toBe('p break-before "a"\np break-after "b"\ndiv ===\nbody "c"\nbr ===\nbody "d"');
+  expect(print('<div><p class="after">a</p></div>b', css)).toBe('p break-after "a"\nbody "b"');
 });
 
 test('margins of nested blocks overlap, and indents leave half of a narrow page to the text', () => {

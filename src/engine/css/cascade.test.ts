@@ -57,6 +57,12 @@ test.each([
   expect(styled(css)).toMatchObject(expected);
 });
 
+test('a style attribute beats every rule but an "important" one', () => {
+  const css = 'p { text-align: right !important; text-indent: 1px }';
+  const body = '<p id="x" style="text-align: left; text-indent: 2px"/>';
+  expect(styled(css, body)).toMatchObject({ textAlign: 'right', textIndent: 2 });
+});
+
 test('what children take over', () => {
   const css = `div { font-size: 20px; text-indent: 2em; text-decoration: underline; width: 9px }
     p { font-size: inherit }`;

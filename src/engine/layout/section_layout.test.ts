@@ -133,9 +133,9 @@ test('page breaks never make an empty page', () => {
 test('a picture fits its column and a page, within text and cells too, and lines grow for it', () => {
   expect(
     print(
-      '<p>Before <img src="wide.png"/> after.</p><img src="tall.png"/>' +
+      '<p>Before <img src="wide.png"/> after.</p><div style="margin-top:30px"><img src="tall.png"/></div>' +
         '<table><tr><td><img src="wide.png"/></td><td>Cell</td></tr></table>' +
-        '<p>　　中文<img src="wide.png"/><br/>　　第二段</p>',
+        '<p>　　中文<img src="wide.png"/><br/>　　第二段<img src="wide.png" width="40"/></p>',
     ),
   ).toMatchInlineSnapshot(`
     "text p 10 10 200 90
@@ -150,11 +150,12 @@ test('a picture fits its column and a page, within text and cells too, and lines
       10 10 84 22 ￼
       110 10 29.5 20 Cell
     image img 10 11 84 21
-    text p 10 32 200 90
+    text p 10 32 200 91
       10 32 32 20 　　中文
       10 52 200 50 ￼
-      10 102 80 20 　　第二段
-    image img 10 52 200 50"
+      10 102 120 21 　　第二段￼
+    image img 10 52 200 50
+    image img 90 113 40 10"
   `);
 });
 

@@ -170,7 +170,7 @@ test('a chapter that cannot be read is passed over, and told of once', async () 
   expect(await engine.prev()).toBe(true);
   expect(engine.neighborSection(0, 'next')).toBe(2);
   await reader.count();
-  expect([engine.bookPageTotal, device.preferences.keys()]).toEqual([2, []]);
+  expect([engine.bookPageTotal, await device.records.keys()]).toEqual([2, []]);
   expect(reader.events.filter(({ kind }) => kind === 'sectionSkipped')).toEqual([
     { kind: 'sectionSkipped', sectionIndex: 1 },
   ]);

@@ -97,7 +97,8 @@ export class ReaderSettings {
       doubleTapAction: tap('doubleTapAction'),
       tripleTapAction: tap('tripleTapAction'),
       volumeKeyPaging: flag('volumeKeyPaging'),
-    });
+      // So that the compiler names a field that is stored and not read back.
+    } satisfies ReaderSettingsFields);
   }
 
   get marginHorizontal(): number {

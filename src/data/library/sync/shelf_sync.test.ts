@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createService } from '../../../../service/create_service.ts';
-import { late, lost, repeated, unanswered } from '../../../../service/trouble.ts';
+import { Held, late, lost, repeated, unanswered } from '../../../../service/trouble.ts';
 import { seededRandom } from '../../../../tools/fuzz/mutate.ts';
 import { FakeDevice } from '../../../platform/testing/fake_device.ts';
 import type { LibraryController } from '../library_controller.ts';
@@ -22,6 +22,24 @@ function shelfOf(library: LibraryController) {
       .sort(),
   };
 }
+
+test('a group that is renamed while the shelf is fetched never has its old name back', async () => {
+  const service = createService();
+  const library = await openServiceLibrary(service);
+  await library.createGroup('Old');
+  await library.sync();
+  const held = new Held();
+  service.disturb('/api/app/v1/shelf', held.trouble);
+  const syncing = library.sync();
+  await held.arrived;
+  await library.renameGroup(library.groups[0]!.id, 'New');
+  const names = new Set<string>();
+  library.addListener(() => names.add(library.groups[0]!.name));
+  held.release();
+  expect(await syncing).toBe(true);
+  expect([...names]).toEqual(['New']);
+  library.dispose();
+});
 
 interface TestDevice {
   readonly name: string;

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import type { LocalService } from '../../../../service/local_service.ts';
+import { pngOfSize } from '../../../common/testing/png_of_size.ts';
 import { BookDocument } from '../../../engine/book/book_document.ts';
 import { ImageCache } from '../../../platform/storage/image_cache.ts';
 import { FakeDevice } from '../../../platform/testing/fake_device.ts';
@@ -14,7 +15,7 @@ import { HttpBookRepository } from '../book_repository.ts';
 import { LibraryController } from '../library_controller.ts';
 import type { UserGuideAssets } from '../user_guide/bundled_user_guide.ts';
 
-const png = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10, 1]);
+const png = pngOfSize(3, 2);
 
 export function guideOf(text: string): UserGuideAssets {
   const book = epubWith({ 'OEBPS/c1.xhtml': `<html><body><p>${text}</p></body></html>` });

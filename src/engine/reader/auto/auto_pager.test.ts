@@ -12,7 +12,11 @@ afterEach(() => {
 });
 
 function openBook({ pages = 3, lines = 4, turnTakes = 300 } = {}) {
-  const book = { page: 0, guide: undefined as Rect | undefined, progress: 0, stopped: [] as string[], scrolled: 0 };
+  const book = {
+    ...{ page: 0, guide: undefined as Rect | undefined, progress: 0, stopped: [] as string[], scrolled: 0 },
+    /** Time that has passed without a timer. */
+    stalled: 0,
+  };
   const pager = new AutoPager(
     {
       turnPage: async () => {
@@ -30,6 +34,7 @@ function openBook({ pages = 3, lines = 4, turnTakes = 300 } = {}) {
       nextSection: async () => false,
     },
     { onStopped: (reason) => book.stopped.push(reason), onProgress: (progress) => (book.progress = progress) },
+    () => performance.now() + book.stalled,
   );
   return { book, pager };
 }
@@ -88,6 +93,9 @@ test('scrolling covers one view in the time of a page, and leaves time to read t
   expect(book.guide).toEqual(rect(27, 256, 336, 6));
   await vi.advanceTimersByTimeAsync(10_000);
   expect(book.scrolled).toBeCloseTo(400, -1);
+  book.stalled = 5000;
+  await vi.advanceTimersByTimeAsync(100);
+  expect(book.scrolled).toBeCloseTo(410, -1);
   await vi.advanceTimersByTimeAsync(15_500);
   const { scrolled } = book;
   await vi.advanceTimersByTimeAsync(19_000);
