@@ -122,6 +122,7 @@ export const initialStyle: ElementStyle = {
   ...ownDefaults,
 };
 
+/** The share of the text's size that raised and lowered letters have. */
 export const scriptScale = 0.75;
 const keptLengths = new Set<keyof ElementStyle>(['width', 'height', 'maxWidth']);
 

@@ -2,6 +2,7 @@ import type { Size } from '../../common/geometry.ts';
 import type { ParagraphPiece, TextStyle } from '../../skia/paragraph_builder.ts';
 import type { InlineImage, InlineText, ParagraphBox } from '../box/boxes.ts';
 import type { TextStyleSpec } from '../css/computed_style.ts';
+import { scriptScale } from '../css/element_style.ts';
 import type { PaintSpec } from './paint_spec.ts';
 import type { SectionFonts } from './section_fonts.ts';
 import type { TextMapSpan } from './text_map.ts';
@@ -10,8 +11,6 @@ import { transformText } from './text_transform.ts';
 /** How far small letters stand off the baseline, as a share of the text's size around them. */
 const superscriptRaise = 0.35;
 const subscriptDrop = 0.2;
-/** The share of the text's size that sub- and superscript have. */
-const scriptSize = 0.75;
 
 const pictureCharacter = '\ufffc';
 const wordJoiner = '\u2060';
@@ -138,7 +137,7 @@ function newTextStyle(box: ParagraphBox, run: InlineText, { fonts, paint, look }
     ...style.decoration,
     letterSpacing: style.letterSpacing * scale,
     wordSpacing: style.wordSpacing * scale,
-    raise: (raise * size) / scriptSize,
+    raise: (raise * size) / scriptScale,
     isEastAsian,
   };
 }
