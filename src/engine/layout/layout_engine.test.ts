@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { pngOfSize } from '../../common/testing/png_of_size.ts';
 import { appFonts } from '../../skia/app_fonts.ts';
 import { FontBook } from '../../skia/font_book.ts';
 import { Paragraph } from '../../skia/paragraph.ts';
@@ -20,7 +21,7 @@ setUpSkia();
 beforeAll(() => appFonts().load(appFonts().planLabel('A').files));
 
 const words = 'a few words that fill some lines of the page '.repeat(8);
-const book = BookDocument.open(testBook([`<p>${words}</p>`.repeat(30), `<p>Text <img src="missing.png"/></p>`]));
+const book = BookDocument.open(testBook([`<p>${words}</p>`.repeat(30), `<p><img src="a.png"/><img src="b.png"/></p>`]));
 const [text, illustrated] = [book.section(0), book.section(1)] as [SectionModel, SectionModel];
 const specOf = (fontSize: number) =>
   LayoutSpec.fromSettings(new ReaderSettings({ fontSize }), { width: 390, height: 844 }, book.info);
@@ -29,19 +30,14 @@ const until = { section: 0, block: 0, offset: 0 };
 let frame: (() => void) | undefined;
 let time: number;
 let engine: LayoutEngine;
-let failing: boolean;
+let images: ImageStore;
 beforeEach(() => {
   time = 0;
   frame = undefined;
-  failing = false;
-  const images = new ImageStore(
+  images = new ImageStore(
     async () => undefined,
-    async () => undefined,
+    async () => pngOfSize(300, 600),
   );
-  images.sizeOf = async () => {
-    if (failing) throw new Error('unreadable');
-    return undefined;
-  };
   // Each look at the clock takes a millisecond, so that steps end at known places.
   const scheduler = new LayoutScheduler(
     (callback) => (frame = callback),
@@ -106,13 +102,29 @@ test('another font size overtakes a layout in progress, whose callers are not le
   engine.invalidateAll();
 });
 
-test('a section whose preparation fails says so, and can be tried again', async () => {
-  failing = true;
+test('a section whose preparation fails says so, and can be tried again, also while it still fails', async () => {
+  vi.spyOn(images, 'sizeOf').mockRejectedValue(new Error('unreadable'));
   await expect(engine.ensureLaidOut(1, illustrated, specOf(18), 'urgent')).rejects.toThrow('unreadable');
   expect(engine.layoutOf(1)).toBeUndefined();
-  failing = false;
-  expect((await engine.ensureLaidOut(1, illustrated, specOf(18), 'urgent')).pages).toHaveLength(1);
+  const overtaken = engine.ensureLaidOut(1, illustrated, specOf(18), 'urgent');
+  vi.restoreAllMocks();
+  const next = engine.ensureLaidOut(1, illustrated, specOf(24), 'urgent');
+  await overtaken;
+  expect((await next).pages).toHaveLength(2);
+  expect(engine.layoutOf(1)).toBe(await next);
   engine.invalidateAll();
+});
+
+test('a chapter that is left while its pages are counted has as many as when it is read', async () => {
+  const left = engine.ensureLaidOut(1, illustrated, specOf(18), 'urgent');
+  const aside = engine.layOutAside(illustrated, specOf(18));
+  engine.evict(1);
+  await left;
+  while (!frame) await new Promise((resolve) => setTimeout(resolve));
+  runFrames();
+  const counted = (await aside)!;
+  expect(counted.pages).toHaveLength(2);
+  counted.dispose();
 });
 
 test('without any font a section fails; a rarer one is done without, once the others are there', async () => {
