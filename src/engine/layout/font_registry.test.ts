@@ -12,24 +12,33 @@ afterEach(() => registry.clear());
 
 const face = (family: string, path: string) => ({ family, path, weight: 400, italic: false });
 
-test('a family is named by the hash of its name', () => {
+test('a family is named by a hash', () => {
   expect(registeredName('')).toBe('vuna-emb-2166136261');
   expect(registeredName('a')).toBe(`vuna-emb-${0xe40c292c & 0x7fffffff}`);
   expect(registeredName('foobar')).toBe(`vuna-emb-${0xbf9cf968 & 0x7fffffff}`);
 });
 
-test.skipIf(!corpus)('a family is read once, unusable files left out; the next book starts without them', async () => {
+test.skipIf(!corpus)('a file is read once, unusable ones left out; the next book starts without them', async () => {
   const book = BookDocument.open(new Uint8Array(readFileSync(`${corpus}/samples/wasteland-otf-obf.epub`)));
-  const [font] = book.section(0).fontFaces;
+  const [font, other] = book.section(0).fontFaces;
   const asked: string[] = [];
   const read = async (path: string) => {
     asked.push(path);
     return path === 'web.woff' ? Uint8Array.of(0x77, 0x4f, 0x46, 0x46) : book.bytesOf(path);
   };
-  const faces = [face('Old', font!.path), face('OLD', font!.path), face('Web', 'web.woff'), face('Gone', 'gone.ttf')];
+  const faces = [
+    face('Old', font!.path),
+    face('OLD', font!.path),
+    face('Same', font!.path),
+    face('Web', 'web.woff'),
+    face('Gone', 'gone.ttf'),
+  ];
   const [first, second] = await Promise.all([registry.loadFaces(faces, read), registry.loadFaces(faces, read)]);
-  expect([...first]).toEqual([['old', registeredName('Old')]]);
+  expect([...first.keys()]).toEqual(['old', 'same']);
+  expect(first.get('same')).toBe(first.get('old'));
   expect(second).toEqual(first);
+  const nextChapter = await registry.loadFaces([face('Old', other!.path)], read);
+  expect(nextChapter.get('old')).not.toBe(first.get('old'));
   expect(asked.filter((path) => path === font!.path)).toHaveLength(1);
   expect(registry.fonts).not.toBe(appFonts());
 

@@ -9,7 +9,7 @@ type FontReader = (path: string) => Promise<Uint8Array | undefined>;
 /** The fonts of the open book: the app's, and those that the book brings. */
 export class FontRegistry {
   private _own: FontBook | undefined;
-  /** By the lower-case name that the book gives them. */
+  /** By their files: chapters may use one name for different files, or two names for the same. */
   private _families = new Map<string, Promise<string | undefined>>();
 
   /** What the book's text is set in. Another one once the book's first own font has arrived. */
@@ -25,9 +25,11 @@ export class FontRegistry {
     const families = this._families;
     const found = new Map<string, string>();
     for (const [name, group] of groupBy(faces, (face) => face.family.toLowerCase())) {
-      if (!families.has(name)) families.set(name, this._loadFamily(group, read));
-      const registered = await families.get(name);
-      if (registered === undefined) families.delete(name);
+      const paths = [...new Set(group.map((face) => face.path))];
+      const key = paths.join('\n');
+      if (!families.has(key)) families.set(key, this._loadFamily(registeredName(key), paths, read));
+      const registered = await families.get(key);
+      if (registered === undefined) families.delete(key);
       else found.set(name, registered);
     }
     return found;
@@ -40,27 +42,26 @@ export class FontRegistry {
     this._own = undefined;
   }
 
-  private async _loadFamily(group: readonly EmbeddedFontFace[], read: FontReader): Promise<string | undefined> {
+  private async _loadFamily(name: string, paths: readonly string[], read: FontReader): Promise<string | undefined> {
     const families = this._families;
     const files: Uint8Array[] = [];
-    for (const path of new Set(group.map((face) => face.path))) {
+    for (const path of paths) {
       const bytes = await read(path);
       if (bytes && looksLikeSfnt(bytes)) files.push(bytes);
     }
     // The book may have been closed meanwhile.
     if (files.length === 0 || families !== this._families) return undefined;
-    const name = registeredName(group[0]!.family);
     this._own ??= newBookFonts();
     for (const bytes of files) this._own.register(name, bytes);
     return name;
   }
 }
 
-/** "vuna-emb-" and the family's 31-bit FNV-1a hash over its UTF-16 units. */
-export function registeredName(family: string): string {
+/** "vuna-emb-" and the key's 31-bit FNV-1a hash over its UTF-16 units. */
+export function registeredName(key: string): string {
   let hash = 2166136261;
-  for (let i = 0; i < family.length; i++) {
-    hash = Math.imul(hash ^ family.charCodeAt(i), 16777619) & 0x7fffffff;
+  for (let i = 0; i < key.length; i++) {
+    hash = Math.imul(hash ^ key.charCodeAt(i), 16777619) & 0x7fffffff;
   }
   return `vuna-emb-${hash}`;
 }
