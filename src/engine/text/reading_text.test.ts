@@ -3,11 +3,14 @@ import type { InlineItem, ParagraphBox } from '../box/boxes.ts';
 import { ReadingText, trimRange, wordAt } from './reading_text.ts';
 import type { Segment } from './text_segmenter.ts';
 
+/** Raised links in square brackets. */
 function paragraph(...items: (string | 'break')[]): ParagraphBox {
-  return {
-    kind: 'paragraph',
-    items: items.map((text) => (text === 'break' ? { kind: 'break' } : { kind: 'text', text }) as InlineItem),
-  } as unknown as ParagraphBox;
+  const itemOf = (text: string) => {
+    if (text === 'break') return { kind: 'break' };
+    const isMark = text.startsWith('[');
+    return { kind: 'text', text, href: isMark ? '#n' : undefined, style: { script: isMark ? 'super' : 'none' } };
+  };
+  return { kind: 'paragraph', items: items.map((text) => itemOf(text) as InlineItem) } as unknown as ParagraphBox;
 }
 
 function wordsOf(text: string, language = 'en'): Segment[] {
@@ -37,6 +40,22 @@ test('breaks part words, soft hyphens join them, and both lead back to the block
     expect(reading.slice(block)).toBe(word);
   }
   expect(reading.slice({ start: 6, end: own.length })).toBe('are extraordinary');
+});
+
+test('a note’s mark is read only where nothing else is asked for', () => {
+  const marked = paragraph('Rain fell.', '[1] ', 'Wind blew.');
+  const cases: [number, number, string][] = [
+    [0, 24, 'Rain fell. Wind blew.'],
+    [5, 12, 'fell.'],
+    [10, 13, '[1]'],
+    [11, 12, '1'],
+  ];
+  for (const [start, end, text] of cases) {
+    expect(ReadingText.around(marked, { start, end }).slice({ start, end })).toBe(text);
+  }
+  const { text } = new ReadingText(marked);
+  const start = text.indexOf('Wind');
+  expect(new ReadingText(marked).blockRange({ start, end: text.length })).toEqual({ start: 14, end: 24 });
 });
 
 test('a word keeps its marks and loses its quotes', () => {

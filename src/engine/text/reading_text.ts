@@ -1,4 +1,5 @@
 import type { ParagraphBox } from '../box/boxes.ts';
+import { isNoteMark, isOnlyNoteMarks } from './note_marks.ts';
 import type { Segment } from './text_segmenter.ts';
 
 /** Offsets into a text; the end is not part of it. */
@@ -10,12 +11,14 @@ export interface TextRange {
 const longestSentence = 4000;
 /** Soft hyphens and the signs that only order text of two directions. */
 const invisible = /[\u00ad\u2066-\u2069]/;
+/** A blank that is marked up with a mark still parts the words around it. */
+const markCharacter = /\S/;
 /** Marks belong to the letter they stand on. */
 const wordCharacter = /[\p{L}\p{N}\p{M}]/u;
 
 /**
- * A paragraph's text as it is read: a line break or picture is a blank between words, what can't be seen is left out.
- * Ranges lead back to the block's own text, which lacks the blanks and has the hyphens.
+ * A paragraph's text as it is read: a line break or picture is a blank between words; what can't be seen is left out,
+ * and so are the marks of notes. Ranges lead back to the block's own text, which lacks the blanks and has the rest.
  */
 export class ReadingText {
   readonly text: string;
@@ -23,13 +26,14 @@ export class ReadingText {
   private readonly _starts: readonly number[];
   private readonly _ends: readonly number[];
 
-  /** `within` is the range of the block's text to read. */
-  constructor(paragraph: ParagraphBox, within: TextRange = { start: 0, end: Infinity }) {
+  /** `within` is the range of the block's text to read. If `wanted` holds nothing but marks of notes, they are read. */
+  constructor({ items }: ParagraphBox, within: TextRange = { start: 0, end: Infinity }, wanted = within) {
+    const readsMarks = isOnlyNoteMarks(items, wanted);
     const starts: number[] = [];
     const ends: number[] = [];
     let text = '';
     let offset = 0;
-    for (const item of paragraph.items) {
+    for (const [at, item] of items.entries()) {
       if (offset > within.end) break;
       if (item.kind !== 'text') {
         if (offset < within.start) continue;
@@ -38,9 +42,11 @@ export class ReadingText {
         ends.push(offset);
         continue;
       }
+      const first = Math.max(0, within.start - offset);
       const end = Math.min(item.text.length, within.end - offset);
-      for (let i = Math.max(0, within.start - offset); i < end; i++) {
-        if (invisible.test(item.text[i]!)) continue;
+      const left = first < end && !readsMarks && isNoteMark(items, at) ? markCharacter : invisible;
+      for (let i = first; i < end; i++) {
+        if (left.test(item.text[i]!)) continue;
         text += item.text[i];
         starts.push(offset + i);
         ends.push(offset + i + 1);
@@ -53,8 +59,9 @@ export class ReadingText {
   }
 
   /** A range of the block's text with as much on either side as a sentence may take: some books are one paragraph. */
-  static around(paragraph: ParagraphBox, { start, end }: TextRange): ReadingText {
-    return new ReadingText(paragraph, { start: start - longestSentence, end: end + longestSentence });
+  static around(paragraph: ParagraphBox, range: TextRange): ReadingText {
+    const within = { start: range.start - longestSentence, end: range.end + longestSentence };
+    return new ReadingText(paragraph, within, range);
   }
 
   /** The first character at or after an offset of the block's text. */

@@ -43,7 +43,10 @@ test('words, sentences and paragraphs under a finger', async () => {
   await show(
     '<p>First one. The cat’s whiskers<br/>twitched, extra\u00adordinary as they were! Last.</p>' +
       '<p xml:lang="zh">今天天气很好。我们走吧。</p><table><tr><td>left cell</td><td>right <i>cell</i></td></tr></table>' +
-      '<p>Rain<a epub:type="noteref" href="#n">12</a> fell</p>',
+      '<p>Rain<a epub:type="noteref" href="#n">12</a> fell.<a epub:type="noteref" href="#n">13</a> Wind blew.</p>' +
+      '<p>Any captain<sup><a href="#n">1</a></sup> and mc<sup>2</sup>.<sup>[<a href="#n">2</a>]</sup> “Go!”' +
+      '<a href="#n"> <sup>3</sup></a> Storms, on the <a href="#n">19<sup>th</sup></a>, and ' +
+      '<a epub:type="noteref" href="#n">more words</a>.</p>',
   );
   const cases: [HitGranularity, Offset, string | undefined, string | undefined, string | undefined][] = [
     ['word', at('whiskers'), 'whiskers', 'The cat’s whiskers twitched, extraordinary as they were!', 'en'],
@@ -53,7 +56,11 @@ test('words, sentences and paragraphs under a finger', async () => {
     ['word', at('天', { part: 0.9 }), '今天', '今天天气很好。', 'zh'],
     ['sentence', at('cat'), 'The cat’s whiskers twitched, extraordinary as they were!', 'First one.', 'en'],
     ['sentence', at('First'), 'First one.', undefined, 'en'],
-    ['word', at('Rain'), 'Rain', 'Rain12 fell', 'en'],
+    ['word', at('Rain'), 'Rain', 'Rain fell.', 'en'],
+    ['sentence', at('Wind'), 'Wind blew.', 'Rain fell.', 'en'],
+    ['word', at('captain'), 'captain', 'Any captain and mc2.', 'en'],
+    ['sentence', at('Go'), '“Go!”', 'Any captain and mc2.', 'en'],
+    ['sentence', at('Storms'), 'Storms, on the 19th, and more words.', '“Go!”', 'en'],
     ['word', at('right'), 'right', 'right cell', 'en'],
     ['word', at('Last.', { part: 1, dx: 3 }), 'Last', 'Last.', 'en'],
     ['word', at('Last.', { part: 1, dx: 30 }), undefined, undefined, undefined],

@@ -1,5 +1,5 @@
 import { Cfi } from '../../cfi/cfi.ts';
-import { segmentAt, trimRange } from '../../text/reading_text.ts';
+import { ReadingText, segmentAt, trimRange } from '../../text/reading_text.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
@@ -34,12 +34,12 @@ export class TextFlashes {
     const target = await this._goTo(text);
     if (!target) return;
     const { model, start } = target;
-    const paragraph = model.text.leaves[start.leaf]!.text;
-    const sentences = await this._context.segmenter.sentences(paragraph, this._book.language);
-    const sentence = segmentAt(sentences, start.offset);
-    const range = sentence && trimRange(paragraph, sentence);
+    const reading = new ReadingText(model.text.leaves[start.leaf]!.paragraph);
+    const sentences = await this._context.segmenter.sentences(reading.text, this._book.language);
+    const sentence = segmentAt(sentences, reading.indexOf(start.offset));
+    const range = sentence && trimRange(reading.text, sentence);
     if (!range || !sameLayout()) return;
-    this._context.highlights.flashSentence(this._text.boxesOf(model.index, start.leaf, range));
+    this._context.highlights.flashSentence(this._text.boxesOf(model.index, start.leaf, reading.blockRange(range)));
   }
 
   private async _goTo(
