@@ -15,6 +15,8 @@ test('tags become short codes', () => {
     ['pt-BR', 'pt'],
     ['english', undefined],
     ['x-test', undefined],
+    ['und', undefined],
+    ['MUL', undefined],
     ['', undefined],
   ];
   for (const [tag, code] of cases) expect(normalizeBookLanguage(tag), tag).toBe(code);

@@ -17,6 +17,9 @@ const codes: Readonly<Record<string, string>> = {
   jpn: 'ja',
 };
 
+/** What tags say of books without a known language, with several, or without words. */
+const placeholders = new Set(['und', 'mul', 'zxx']);
+
 const names: Readonly<Record<string, { readonly chinese: string; readonly english: string }>> = {
   en: { chinese: '英语', english: 'English' },
   es: { chinese: '西班牙语', english: 'Spanish' },
@@ -47,12 +50,12 @@ const stopWords = Object.entries({
     'zum zur einer einem einen wurde sind hat als noch',
 }).map(([language, words]) => ({ language, words: new Set(words.split(' ')) }));
 
-/** The short code of a language tag; undefined for what is no tag. */
+/** The short code of a language tag; undefined for what names no language. */
 export function normalizeBookLanguage(tag: string | undefined): string | undefined {
   if (tag !== undefined && Object.hasOwn(codes, tag)) return codes[tag];
   const primary = (tag ?? '').trim().toLowerCase().replaceAll('_', '-').split('-', 1)[0]!;
   if (Object.hasOwn(codes, primary)) return codes[primary];
-  return /^[a-z]{2,3}$/.test(primary) ? primary : undefined;
+  return /^[a-z]{2,3}$/.test(primary) && !placeholders.has(primary) ? primary : undefined;
 }
 
 /** A guess from a sample of the text. Japanese and Korean count as "zh"; what can't be told is "en". */

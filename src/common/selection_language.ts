@@ -1,6 +1,5 @@
 import { normalizeBookLanguage } from './book_language.ts';
 
-const placeholders = new Set(['und', 'mul', 'zxx']);
 const eastAsian = new Set(['zh', 'ja', 'ko']);
 const cyrillic = new Set(['ru', 'uk', 'be', 'bg', 'mk', 'sr', 'kk', 'ky', 'mn']);
 const nonLatin = new Set([
@@ -50,10 +49,7 @@ export function resolveSelectionLanguage(
   text: string,
   { context = '', localLanguage }: SelectionLanguageHints = {},
 ): string {
-  const candidates = [localLanguage, sectionLanguage, bookLanguage].map((tag) => {
-    const code = normalizeBookLanguage(tag);
-    return code !== undefined && !placeholders.has(code) ? code : undefined;
-  });
+  const candidates = [localLanguage, sectionLanguage, bookLanguage].map(normalizeBookLanguage);
   const firstOf = (languages: ReadonlySet<string>) =>
     candidates.find((code) => code !== undefined && languages.has(code));
 

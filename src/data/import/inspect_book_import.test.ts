@@ -174,8 +174,8 @@ test('markup that is opened again and again and never closed holds nothing up', 
   expect((await inspect('a.epub', book)).lang).toBe('en');
 });
 
-test('a package that says nothing of its language leaves it to the text', async () => {
-  const silent = packageDocument.replace('en-GB', 'unknown');
+test.each(['unknown', 'und'])('a package that calls its language "%s" leaves it to the text', async (tag) => {
+  const silent = packageDocument.replace('en-GB', tag);
   const french = '<html><style>the and of to</style><p>Les trois mousquetaires ne sont pas dans une auberge</p></html>';
   expect((await inspect('a.epub', epubWith({ 'OEBPS/book.opf': silent, 'OEBPS/c1.xhtml': french }))).lang).toBe('fr');
 });
