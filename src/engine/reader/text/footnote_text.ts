@@ -7,17 +7,56 @@ const inline = new Set(
     'strike strong sub sup time tt u var wbr'
   ).split(' '),
 );
+/** Elements that begin a text of their own. */
+const blocks = new Set(
+  (
+    'address article aside blockquote body dd details div dl dt figure footer h1 h2 h3 h4 h5 h6 header hr li ol p pre ' +
+    'section table td th ul'
+  ).split(' '),
+);
 const silent = new Set(['script', 'style', 'title']);
+const word = /\p{L}{2}/u;
 
-/** What an element says in one line; it may be hidden on its page. Undefined when it says nothing. */
-export function footnoteTextOf(element: RElement): string | undefined {
-  const text = textOf(element).replaceAll('\u00ad', '').replace(/\s+/gu, ' ').trim();
-  return text || undefined;
+interface Line {
+  text: string;
+  /** The blocks and named elements that begin on it. */
+  readonly begun: RElement[];
 }
 
-function textOf(node: RNode): string {
-  if (node.kind === 'text') return node.text;
-  if (silent.has(node.tag)) return '';
-  const text = node.children.map(textOf).join('');
-  return inline.has(node.tag) ? text : ` ${text} `;
+/** What the note at an element says in one line; it may be hidden on its page. Undefined when it says nothing. */
+export function footnoteTextOf(element: RElement): string | undefined {
+  const own = joined(linesOf(element));
+  const isNumber = inline.has(element.tag) && (element.tag === 'a' || !word.test(own));
+  return (isNumber ? noteAt(element) : own) || undefined;
+}
+
+/** Some notes are named at their number. A block may hold several, each on a line of its own. */
+function noteAt(number: RElement): string | undefined {
+  let block = number.parent;
+  while (block && !blocks.has(block.tag)) block = block.parent;
+  if (!block) return undefined;
+  const lines = linesOf(block);
+  const start = lines.findIndex(({ begun }) => begun.includes(number));
+  const end = lines.findIndex(({ begun }, i) => i > start && begun.length > 0);
+  const text = joined(lines.slice(start, end < 0 ? undefined : end));
+  return word.test(text) ? text : undefined;
+}
+
+/** Fills `lines` with the text of a node. */
+function linesOf(node: RNode, lines: Line[] = [{ text: '', begun: [] }]): readonly Line[] {
+  if (node.kind === 'text') {
+    lines.at(-1)!.text += node.text;
+  } else if (!silent.has(node.tag)) {
+    const isApart = !inline.has(node.tag);
+    if (isApart) lines.push({ text: '', begun: [] });
+    if (blocks.has(node.tag) || node.attributes['id'] !== undefined) lines.at(-1)!.begun.push(node);
+    for (const child of node.children) linesOf(child, lines);
+    if (isApart) lines.push({ text: '', begun: [] });
+  }
+  return lines;
+}
+
+function joined(lines: readonly Line[]): string {
+  const text = lines.map((line) => line.text).join(' ');
+  return text.replaceAll('\u00ad', '').replace(/\s+/gu, ' ').trim();
 }

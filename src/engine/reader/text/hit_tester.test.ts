@@ -176,11 +176,20 @@ test('a selection is the same dragged either way, and a range that can be marked
 
 test('a footnote reads as one line', async () => {
   await show(
-    '<p>Text</p><aside id="fn 1" hidden="hidden"><p>First\n  <i>part</i>ner.</p><p>Sec\u00adond<br/>line</p></aside>',
+    '<p>Text</p><aside id="fn 1" hidden="hidden"><p>First\n  <i>part</i>ner.</p><p>Sec\u00adond<br/>line</p></aside>' +
+      '<p><b>[<a id="a">2</a>]</b> It rained<br/>for nine days. <a>↩</a></p>' +
+      '<div>Notes<br/><sup id="b">3</sup> One,<br/>two.<br/><i id="c">4</i> Three.<p>Text</p><a id="d"/></div>' +
+      '<p><span id="e">Own words.</span> <span id="f">Others.</span></p>',
   );
   const { engine } = reader;
   expect(await engine.footnoteText('#fn%201')).toBe('First partner. Second line');
   expect(await engine.footnoteText('1.xhtml#far')).toBe('Over there.');
+  // Some are named at their number, and one without words is shown where it stands.
+  expect(await engine.footnoteText('#a')).toBe('[2] It rained for nine days. ↩');
+  expect(await engine.footnoteText('#b')).toBe('3 One, two.');
+  expect(await engine.footnoteText('#c')).toBe('4 Three.');
+  expect(await engine.footnoteText('#d')).toBeUndefined();
+  expect(await engine.footnoteText('#e')).toBe('Own words.');
   for (const href of ['', '#', '#none', '1.xhtml', 'https://example.org/#far', 'mailto:a#far']) {
     expect(await engine.footnoteText(href), href).toBeUndefined();
   }
