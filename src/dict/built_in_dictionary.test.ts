@@ -46,6 +46,9 @@ test.each([
   ['raisin', 'raisin', '葡萄干'],
   ['raisin’', 'raise', '举'],
   ['wells', 'wells', '井'],
+  ['torn', 'torn', '撕'],
+  ['parked', 'parked', '停车'],
+  ['losses', 'loss', '损失'],
   ['it’s', 'it’s', '（= it is 或 it has）'],
 ])('%s leads to %s', async (word, headword, meaning) => {
   const translation = expect.stringContaining(meaning);
@@ -80,6 +83,8 @@ test('a word borrows the meaning of a synonym, unless that is known to mislead',
 
 test.each([
   ['lead', 'lid, lɛd'],
+  ['combine', 'kəmˈbaɪn'],
+  ['advocate', 'ˈædvəˌkeɪt, ˈædvəkət'],
   ['around', 'əˈraʊnd'],
   ['Dr', 'ˈdɑktɚ'],
   ['greasiness', 'ˈɡrisinəs'],

@@ -43,7 +43,7 @@ export function inflectionsOf(words, isWord, usesOf) {
       if (isUndoubled(`${word}ed`)) add(`${word}ed`, word, 'v', '过去式或过去分词');
       if (isRegular(withEnding(word, 'ed'), 'v')) add(withEnding(word, 'ed'), word, 'v', '过去式或过去分词');
     }
-    const isPlural = word.endsWith('s') && isWord(word.slice(0, -1));
+    const isPlural = /[^s]s$/.test(word) && isWord(word.slice(0, -1));
     if (/[^m]man$/.test(word) && !noCompound.has(word.toLowerCase()))
       add(`${word.slice(0, -3)}men`, word, 'n', '复数', true);
     if (seen.n && !isPlural && isRegular(plural, 'n')) add(plural, word, 'n', '复数');

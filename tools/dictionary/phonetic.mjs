@@ -55,18 +55,29 @@ const onset = new RegExp(
 
 const isVowel = (sound) => /\d/.test(sound);
 
-/** Words that sound different in another meaning: their numbers in the list, in the order of our translations. */
+/**
+ * Words that sound different in another meaning, or that the list begins with a rare sound of: their numbers in the
+ * list, in the order of our translations.
+ */
 const soundsByMeaning = new Map(
   Object.entries({
     12:
-      'object present desert minute contract project progress produce permit insult suspect protest increase survey ' +
-      'torment transfer conflict contest contrast escort bow dove refuse intimate compound compact combat deliberate ' +
-      'moderate alternate address rebel',
-    13: 'invalid',
+      'abuse address aged ally alternate appropriate approximate bow combat commune compact compound conflict ' +
+      'conscript consummate contest contract contrast decrease defect deliberate desert digest discharge dove ' +
+      'duplicate elaborate escort excerpt ferment import incline increase insult intimate minute moderate object ' +
+      'permit postulate present produce progress project protest rebel redress refuse rewrite survey suspect ' +
+      'syndicate torment transfer transport update upset',
+    13: 'desolate invalid resume',
     21:
-      'subject record content conduct perfect separate close use lead tear wind sow live read wound excuse convict ' +
-      'estimate graduate attribute convert console incense bass buffet',
-    2: 'learned Polish',
+      'abstract addict advocate affiliate affix animate annex articulate attribute bass buffet close conduct ' +
+      'console content converse convert convict coordinate degenerate delegate diffuse discount essay estimate ' +
+      'excuse exploit extract graduate impact imprint incense laminate lead learned live lives misuse perfect ' +
+      'pervert predicate purport read recall record refill refund separate sow subject tear use wind wound',
+    43: 'associate',
+    2:
+      'accent anemone arithmetic capitulate combine compress concrete conjugate costume decade detach emasculate ' +
+      'expatriate governmental inaugurate insubordinate interminably navigation nominate Polish presenter ' +
+      'promiscuous radiate regress reuse reverberate simulate sophisticate subordinate surcharge traverse upturn',
   }).flatMap(([numbers, words]) => words.split(' ').map((word) => [word, [...numbers]])),
 );
 

@@ -15,6 +15,9 @@ export const handWritten = readdirSync(here('words'))
 /** Words for which a synonym's translation was read and found wrong. */
 export const unlikeTheirSynonyms = new Set(lines('unlike_their_synonyms.txt'));
 
+/** "tear v": this verb is another word than the noun that the entry begins with. */
+export const homographs = new Set(lines('homographs.txt'));
+
 /** Word -> its sounds, for words that the open list lacks or gets wrong. */
 export const writtenSounds = new Map(lines('sounds.txt').map((line) => line.split('\t')));
 
