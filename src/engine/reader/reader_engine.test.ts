@@ -193,6 +193,23 @@ test('a chapter that cannot be read is passed over, and told of once', async () 
   expect(engine.isOpen).toBe(false);
 });
 
+test('an empty anchor in a long paragraph leads to the page of the words after it', async () => {
+  const anchors = Array.from({ length: 300 }, (_, i) => `before${i}.<a id="a${i}"/> after${i}`);
+  const reader = newReader();
+  await reader.open(
+    testBook([`<p>${anchors.join('<br/>And ')} it ends.<a id="end"/></p><h2>I <a id="h"/>Storms</h2>`]),
+  );
+  for (let i = 0; i < anchors.length; i += 7) {
+    await reader.engine.goToHref(`0.xhtml#a${i}`);
+    expect(reader.text).toContain(`after${i}`);
+  }
+  const startOf = async (id: string) => {
+    await reader.engine.goToHref(`0.xhtml#${id}`);
+    return reader.engine.lastLocation!.cfi;
+  };
+  expect([await startOf('end'), await startOf('h')]).toEqual(['epubcfi(/6/2!/4/2/1:0)', 'epubcfi(/6/2!/4/4/1:0)']);
+});
+
 test('text in tables is reached on the page that shows its row', async () => {
   const rows = Array.from({ length: 80 }, (_, i) => `<tr><td id="r${i}">row${i}</td><td>and row${i}b</td></tr>`).join(
     '',

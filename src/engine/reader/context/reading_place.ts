@@ -30,7 +30,10 @@ export function placeOfPoint(model: SectionModel, { node, offset }: DocumentPoin
   return shown ? placeOfShown(model, shown) : positionInDoc(model, node, offset);
 }
 
-/** Where what an element holds begins: at its first text, else its first picture, else the paragraph at it. */
+/**
+ * Where what an element holds begins: at its first text, else its first picture. An empty one means the words after it,
+ * in a heading and where none follow in the paragraph all of it.
+ */
 export function placeOfTarget(model: SectionModel, element: RElement): ReadingPlace {
   for (const node of descendants(element)) {
     if (node.kind === 'text' && node.text.trim() !== '') return positionInDoc(model, node, 0);
@@ -39,7 +42,11 @@ export function placeOfTarget(model: SectionModel, element: RElement): ReadingPl
     const shown = node.kind === 'element' ? findShown(model, node) : undefined;
     if (shown) return placeOfShown(model, shown);
   }
-  return { leaf: positionInDoc(model, element, 0).leaf, offset: 0 };
+  // A text in it would stand before the next words.
+  const { leaf, offset } = positionInDoc(model, { kind: 'text', text: '', parent: element, cfiIndex: 1 }, 0);
+  const own = model.text.leaves[leaf];
+  const after = own && !/^h\d$/.test(own.paragraph.element.tag) ? own.text.slice(offset).trimStart() : '';
+  return { leaf, offset: after === '' ? 0 : own!.text.length - after.length };
 }
 
 export function placeOfShown(
