@@ -81,6 +81,29 @@ test('what children take over', () => {
   });
 });
 
+test('letters raised by a length are raised letters', () => {
+  const cases: [string, ElementStyle['script'], number][] = [
+    ['vertical-align: 33%; font-size: 50%', 'super', 8],
+    ['vertical-align: -0.4ex', 'sub', 12],
+    ['vertical-align: 3pt', 'super', 12],
+    ['position: relative; top: -0.33em', 'super', 12],
+    ['position: relative; bottom: 5px', 'super', 12],
+    ['top: -0.33em', 'none', 16],
+    ['position: absolute; top: -0.33em', 'none', 16],
+    ['position: relative; top: -0.33em; display: block', 'none', 16],
+    ['position: relative; top: 0.2em; font-size: 3em', 'none', 48],
+    ['vertical-align: 33%; vertical-align: baseline', 'none', 16],
+    ['vertical-align: 1px', 'none', 16],
+  ];
+  for (const [style, script, fontSize] of cases) {
+    expect(styled(`i { ${style} }`, '<p><i id="x"/></p>'), style).toMatchObject({ script, fontSize });
+  }
+  expect(styled('p { vertical-align: 1em } i { vertical-align: 33% }', '<p><i><b id="x"/></i></p>')).toMatchObject({
+    script: 'super',
+    fontSize: 12,
+  });
+});
+
 test('letters lowered for small capitals, which are not drawn, stay as written', () => {
   const transformOf = (css: string) => new StylePool().text(styled(css), false).transform;
   expect(transformOf('p { font-variant: small-caps; text-transform: lowercase }')).toBe('none');

@@ -47,6 +47,11 @@ interface OwnStyle {
   readonly maxWidth: Length | undefined;
   readonly breakBefore: boolean;
   readonly breakAfter: boolean;
+  /** How far it stands above the line, in pixels. */
+  readonly raise: number;
+  /** How far it is moved up from there, if it is moved at all. */
+  readonly moveUp: number;
+  readonly isMoved: boolean;
 }
 
 /** The styles of one element, lengths in pixels at a base of 16. */
@@ -68,7 +73,9 @@ type PixelKey =
   | 'paddingTop'
   | 'paddingRight'
   | 'paddingBottom'
-  | 'paddingLeft';
+  | 'paddingLeft'
+  | 'raise'
+  | 'moveUp';
 
 type Specified<K extends keyof ElementStyle> = K extends PixelKey
   ? Length
@@ -99,6 +106,9 @@ export const ownDefaults: OwnStyle = {
   maxWidth: undefined,
   breakBefore: false,
   breakAfter: false,
+  raise: 0,
+  moveUp: 0,
+  isMoved: false,
 };
 
 export const initialStyle: ElementStyle = {
@@ -124,6 +134,8 @@ export const initialStyle: ElementStyle = {
 
 /** The share of the text's size that raised and lowered letters have. */
 export const scriptScale = 0.75;
+/** Makers also raise what only has to look level. As a share of the text's size. */
+const leastScriptRaise = 0.15;
 const keptLengths = new Set<keyof ElementStyle>(['width', 'height', 'maxWidth']);
 
 /** The style of an element in `parent`, of which the style sheets say `specified`. */
@@ -141,7 +153,22 @@ export function computeStyle(specified: SpecifiedStyle, parent: ElementStyle): E
     else if (isLength(value) && !keptLengths.has(key)) computed = toPixels(value, style.fontSize, contentWidth);
     (style as Record<string, unknown>)[key] = computed;
   }
+  const script = specified.script === undefined ? scriptByLength(style, parent) : undefined;
+  if (script) {
+    style.script = script;
+    if (specified.fontSize === undefined) style.fontSize *= scriptScale;
+  }
   return style;
+}
+
+/** Word processors raise and lower letters by a length. */
+function scriptByLength(style: ElementStyle, parent: ElementStyle): 'sub' | 'super' | undefined {
+  const { display, floats, fontSize, raise, isMoved, moveUp, vertical } = style;
+  const by = raise + (isMoved && !vertical ? moveUp : 0);
+  // What is larger than the text around it is an initial.
+  const isText = display === 'inline' && !floats && fontSize <= parent.fontSize;
+  if (!isText || Math.abs(by) < leastScriptRaise * fontSize) return undefined;
+  return by > 0 ? 'super' : 'sub';
 }
 
 /** The sides as they lie once a page of vertical lines, read from right to left, is set in horizontal ones. */

@@ -107,7 +107,10 @@ const properties = new Map<string, PropertyParser>(
     'text-indent': (value) => length('textIndent', value.split(' ')[0]!),
     'text-decoration': parseDecoration,
     'text-decoration-line': parseDecoration,
-    'vertical-align': (value) => choice('script', value, { sub: 'sub', super: 'super' }),
+    'vertical-align': (value) => choice('script', value, { sub: 'sub', super: 'super' }) ?? parseRaise(value),
+    position: (value) => choice('isMoved', value, { static: false, relative: true, absolute: false, fixed: false }),
+    top: (value) => move(parseLength(value), -1),
+    bottom: (value) => move(parseLength(value), 1),
     'white-space': (value) =>
       choice('whiteSpace', value, {
         normal: 'collapse',
@@ -154,6 +157,18 @@ for (const [side, Side] of [
 ] as const) {
   properties.set(`margin-${side}`, (value) => box([`margin${Side}`], value));
   properties.set(`padding-${side}`, (value) => box([`padding${Side}`], value));
+}
+
+function parseRaise(value: string): SpecifiedStyle | undefined {
+  if (value === 'baseline') return { raise: px(0) };
+  const by = parseLength(value);
+  // Percentages are shares of a line.
+  return by && { raise: by.unit === 'percent' ? { value: by.value / 100, unit: 'em' } : by };
+}
+
+/** Percentages are shares of a height that nobody knows. */
+function move(by: Length | undefined, up: number): SpecifiedStyle | undefined {
+  return by && by.unit !== 'percent' ? { moveUp: { value: by.value * up, unit: by.unit } } : undefined;
 }
 
 function px(value: number): Length {

@@ -9,7 +9,7 @@ import {
 } from '../settings/reader_options.ts';
 import type { ReaderSettings } from '../settings/reader_settings.ts';
 
-const signatureFormat = 2;
+const signatureFormat = 3;
 
 const familiesOf: Readonly<Record<ReaderFontFamily, readonly string[]>> = {
   system: [],
