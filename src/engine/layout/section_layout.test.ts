@@ -226,12 +226,19 @@ test('a row higher than a page breaks between the lines of its cells, which may 
 test('a text across columns that hold nothing else has room beside long words', () => {
   const long = '<td>Incomprehensibilities</td>';
   expect(print(`<table><tr><td colspan="2">Across two</td>${long}</tr></table>`)).toMatchInlineSnapshot(`
-    "table table 10 10 200 60
-      10 10 35.9 20 Acro
-      10 30 14.9 20 ss
-      10 50 28.3 20 two
-      66.8 10 141.9 20 Incomprehensibili
-      66.8 30 27 20 ties"
+    "table table 10 10 200 40
+      10 10 50.8 20 Across
+      10 30 28.3 20 two
+      77 10 131.4 20 Incomprehensibi
+      77 30 37.5 20 lities"
+  `);
+  // Only the longest words break.
+  expect(print(`<table><tr><td>9.1.</td>${long}<td>Short</td></tr></table>`)).toMatchInlineSnapshot(`
+    "table table 10 10 200 40
+      10 10 26.6 20 9.1.
+      53 10 93.2 20 Incomprehe
+      53 30 75.7 20 nsibilities
+      168 10 41.4 20 Short"
   `);
 });
 
