@@ -9,6 +9,7 @@ import {
 } from '../settings/reader_options.ts';
 import type { ReaderSettings } from '../settings/reader_settings.ts';
 
+/** Raise it with any change that breaks pages otherwise: the stored page counts then start anew. */
 const signatureFormat = 3;
 
 const familiesOf: Readonly<Record<ReaderFontFamily, readonly string[]>> = {

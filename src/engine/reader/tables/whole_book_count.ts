@@ -11,6 +11,10 @@ import type { TocPages } from './toc_pages.ts';
 export class WholeBookCount {
   private _pages: WholeBookPages | undefined;
   private _signature: string | undefined;
+  /** Perhaps by an earlier version of the app, which broke the pages otherwise. */
+  private _isCountedBefore = false;
+  /** False when a section couldn't be read. Perhaps it can the next time: such a count isn't stored. */
+  private _isWhole = true;
   private _isCounting = false;
   private readonly _isOpen: () => boolean;
 
@@ -29,10 +33,12 @@ export class WholeBookCount {
     return this._signature === this._sections.spec.signature ? this._pages : undefined;
   }
 
-  /** From 1. */
+  /** From 1. Undefined beyond the last page that was counted. */
   numberOf({ section, page }: PageAddress): number | undefined {
-    const before = this.pages?.prefix[section];
-    return before === undefined ? undefined : before + page + 1;
+    const { pages } = this;
+    if (!pages) return undefined;
+    const number = pages.prefix[section]! + page + 1;
+    return number <= pages.total ? number : undefined;
   }
 
   /** The page with a number, or the nearest one. */
@@ -45,8 +51,7 @@ export class WholeBookCount {
   }
 
   pagesIn(section: number): number | undefined {
-    const { pages } = this;
-    return pages && (pages.prefix[section + 1] ?? pages.total) - pages.prefix[section]!;
+    return this.pages && pagesIn(this.pages, section);
   }
 
   /** Takes the stored count of the present layout, if there is one. */
@@ -55,8 +60,24 @@ export class WholeBookCount {
     const { signature } = this._sections.spec;
     const stored = await this._context.pagesCache.load(this._book.key, signature);
     if (!sameLayout() || stored?.prefix.length !== this._book.info.spine.length) return false;
-    this._use(stored, signature);
+    if (this._asShown(stored) !== stored) return false;
+    this._use(stored, signature, { isCountedBefore: true });
     return true;
+  }
+
+  /**
+   * Called when another section is laid out to its end. Where the count says otherwise, the pages that show are right:
+   * a stored count is dropped and made anew; one that was just made takes them over, as it would come out the same.
+   */
+  check(): void {
+    const { pages } = this;
+    const shown = pages && this._asShown(pages);
+    if (shown === pages) return;
+    this._pages = this._isCountedBefore ? undefined : shown;
+    void this._tocPages.request(this._pages);
+    this._calls.repaint();
+    if (this._pages) this._store();
+    else void this.run();
   }
 
   /** Starts again by itself when the layout changes meanwhile. */
@@ -78,32 +99,57 @@ export class WholeBookCount {
   private async _count(): Promise<boolean> {
     const sameLayout = this._context.generations.sameLayout();
     const { signature } = this._sections.spec;
-    const prefix: number[] = [];
-    let total = 0;
-    let isWhole = true;
+    const lengths: number[] = [];
+    this._isWhole = true;
     for (const { index, linear } of this._book.info.spine) {
-      prefix.push(total);
-      if (!linear) continue;
       try {
-        total +=
-          (await this._sections.inspect(index, (laidOut) => {
-            this._tocPages.note(laidOut);
-            return laidOut.layout.pages.length;
-          })) ?? 0;
+        lengths.push(linear ? await this._countIn(index) : 0);
       } catch {
-        // The section can't be read now, perhaps it can the next time: such a count isn't stored.
-        isWhole = false;
+        lengths.push(0);
+        this._isWhole = false;
       }
       if (!sameLayout()) return false;
     }
-    const pages = { total, prefix };
-    this._use(pages, signature);
-    if (isWhole) void this._context.pagesCache.save(this._book.key, signature, pages);
+    this._use(this._asShown(countOf(lengths)), signature, { isCountedBefore: false });
+    this._store();
     return true;
   }
 
-  private _use(pages: WholeBookPages, signature: string): void {
+  private async _countIn(section: number): Promise<number> {
+    const length = await this._sections.inspect(section, (laidOut) => {
+      this._tocPages.note(laidOut);
+      return laidOut.layout.pages.length;
+    });
+    return length ?? 0;
+  }
+
+  private _use(pages: WholeBookPages, signature: string, { isCountedBefore }: { isCountedBefore: boolean }): void {
     this._pages = pages;
     this._signature = signature;
+    this._isCountedBefore = isCountedBefore;
   }
+
+  private _store(): void {
+    if (this._isWhole) void this._context.pagesCache.save(this._book.key, this._signature!, this._pages!);
+  }
+
+  /** The count with the pages of what is laid out; itself where nothing differs. */
+  private _asShown(pages: WholeBookPages): WholeBookPages {
+    const counted = pages.prefix.map((_, section) => pagesIn(pages, section));
+    const shown = counted.map((length, section) => {
+      const layout = this._book.info.spine[section]!.linear ? this._sections.layout(section) : undefined;
+      return layout?.complete ? layout.pages.length : length;
+    });
+    return shown.every((length, section) => length === counted[section]) ? pages : countOf(shown);
+  }
+}
+
+function pagesIn({ prefix, total }: WholeBookPages, section: number): number {
+  return (prefix[section + 1] ?? total) - prefix[section]!;
+}
+
+function countOf(lengths: readonly number[]): WholeBookPages {
+  let total = 0;
+  const prefix = lengths.map((length) => (total += length) - length);
+  return { total, prefix };
 }
