@@ -70,11 +70,12 @@ test('a jump leaves a marker that leads back, once', () => {
   expect(seeks).toEqual(['page 201', 'page 41']);
 });
 
-test('a drag over pages that were counted anew leads nowhere, but the next tap does', () => {
+test('a drag ends when the pages are counted anew, and the next tap leads on', () => {
   const { state, seeks } = opened();
   state.start(0.3);
   state.follow(scaleOf({ bodyPages: 200, totalPages: 201 }));
-  expect(state.value).toBe(0.3);
+  state.move(0.6);
+  expect([state.isDragging, state.value]).toEqual([false, 0.2]);
   state.finish(0.6);
   expect([state.value, seeks]).toEqual([0.2, []]);
   state.finish(0.5);

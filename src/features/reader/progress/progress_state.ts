@@ -30,11 +30,16 @@ export class ProgressState extends ChangeNotifier {
   }
 
   get value(): number {
-    return this._drag?.value ?? this._position;
+    return this.isDragging ? this._drag!.value : this._position;
   }
 
   get isDragging(): boolean {
-    return this._drag !== undefined;
+    return this._drag !== undefined && !this._isStale;
+  }
+
+  /** The pages under the drag were counted anew, as they are when the device is turned: it leads nowhere any more. */
+  private get _isStale(): boolean {
+    return this._drag?.pages !== undefined && this._drag.pages !== this._scale.pages;
   }
 
   /** Where the panel was opened, while the slider stands elsewhere and the pages are still the same. */
@@ -72,9 +77,9 @@ export class ProgressState extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  /** Ends a drag or a tap. A drag over pages that were counted anew meanwhile leads nowhere. */
+  /** Ends a drag or a tap. */
   finish(value: number): void {
-    const isStale = this._drag?.pages !== undefined && this._drag.pages !== this._scale.pages;
+    const isStale = this._isStale;
     this._position = isStale ? this._scale.position : value;
     this.returned = false;
     this.cancel();
