@@ -12,10 +12,11 @@ const spot = { x: 195, y: 600 };
 test.use({ locale: 'en-US' });
 test.beforeEach(({ page }) => startApp(page));
 
-/** A book in which every word is the same one, so that any tap finds it. */
+/** A book in which every word is the same one, so that any tap finds it, up to the right margin. */
 async function read(page: Page, { word = 'understandings', lang = 'en' } = {}): Promise<void> {
   const sentence = `${word[0]!.toUpperCase()}${word.slice(1)} ${word} ${word}. `;
-  const book = epubWith({ 'OEBPS/c1.xhtml': `<html><body><p lang="${lang}">${sentence.repeat(40)}</p></body></html>` });
+  const text = `<p lang="${lang}" style="text-align: right">${sentence.repeat(40)}</p>`;
+  const book = epubWith({ 'OEBPS/c1.xhtml': `<html><body>${text}</body></html>` });
   await importAndRead(page, { name: 'test.epub', content: book });
   await expect(page.locator('[data-route="/reader"]')).toHaveCSS('translate', 'none');
 }
@@ -61,6 +62,16 @@ test('a word shows its entry while the service is still silent; barrier, Back, E
     await expect(card).toBeHidden();
     await tap(page);
   }
+});
+
+test('the last word of a line has its card though the handle of the bars lies over it', async ({ page }) => {
+  await read(page);
+  const handle = page.getByTestId('chrome-edge-handle');
+  await handle.tap({ position: { x: 10, y: 44 } });
+  await expect(page.getByTestId('reader-translation-card')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await handle.tap({ position: { x: 30, y: 44 } });
+  await expect(page.getByTestId('chrome-bottom')).toBeInViewport({ ratio: 1 });
 });
 
 test('without a network, refused, or with a token that has expired, the card says what is true and the book stays', async ({

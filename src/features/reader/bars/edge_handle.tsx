@@ -1,4 +1,6 @@
-import type { PointerEvent as ReactPointerEvent } from 'react';
+import { type PointerEvent as ReactPointerEvent, useRef } from 'react';
+import { type Offset, rectContains } from '../../../common/geometry.ts';
+import type { ReaderEngine } from '../../../engine/reader/reader_engine.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import styles from './edge_handle.module.css';
 import type { ReaderBars } from './reader_bars.ts';
@@ -6,9 +8,20 @@ import type { ReaderBars } from './reader_bars.ts';
 /** A finger that has gone so far is not tapping. */
 const slop = 8;
 
+interface EdgeHandleProps {
+  readonly bars: ReaderBars;
+  readonly engine: ReaderEngine;
+}
+
 /** The mark at the right edge that brings the bars back. */
-export function EdgeHandle({ bars }: { readonly bars: ReaderBars }) {
+export function EdgeHandle({ bars, engine }: EdgeHandleProps) {
   const { tr } = useViewContext();
+  const isForText = useRef(false);
+  const onPointerDown = async (event: ReactPointerEvent<HTMLElement>) => {
+    isForText.current = false;
+    const pass = passDragOn(event);
+    if (await isOnText(engine, { x: event.clientX, y: event.clientY })) isForText.current = pass();
+  };
   return (
     <button
       type="button"
@@ -16,24 +29,43 @@ export function EdgeHandle({ bars }: { readonly bars: ReaderBars }) {
       aria-label={tr('显示菜单', 'Show menu')}
       data-page-keys
       data-testid="chrome-edge-handle"
-      onPointerDown={passDragOn}
+      onPointerDown={(event) => void onPointerDown(event)}
+      // Else the browser makes a click of the tap.
+      onTouchEnd={(event) => isForText.current && event.preventDefault()}
       onClick={() => bars.setShown(true)}
     />
   );
 }
 
-/** The handle lies where the right thumb begins its swipes: those belong to the page below. */
-function passDragOn({ currentTarget: handle, nativeEvent: down }: ReactPointerEvent<HTMLElement>): void {
+/**
+ * The handle lies where the right thumb begins its swipes: those belong to the page below. Gives what passes the finger
+ * on at once, while it is still down.
+ */
+function passDragOn({ currentTarget: handle, nativeEvent: down }: ReactPointerEvent<HTMLElement>): () => boolean {
   // The page would take the handle's loss of the finger for its own.
   handle.releasePointerCapture(down.pointerId);
   const ending = new AbortController();
   const { signal } = ending;
-  const onMove = ({ pointerId, clientX, clientY }: PointerEvent) => {
-    if (pointerId !== down.pointerId || Math.hypot(clientX - down.clientX, clientY - down.clientY) < slop) return;
+  const pass = () => {
+    if (signal.aborted) return false;
     ending.abort();
     const below = document.elementsFromPoint(down.clientX, down.clientY).find((element) => element !== handle);
     below?.dispatchEvent(new PointerEvent('pointerdown', down));
+    return true;
+  };
+  const onMove = ({ pointerId, clientX, clientY }: PointerEvent) => {
+    if (pointerId === down.pointerId && Math.hypot(clientX - down.clientX, clientY - down.clientY) >= slop) pass();
   };
   addEventListener('pointermove', onMove, { signal, capture: true });
   for (const type of ['pointerup', 'pointercancel']) addEventListener(type, () => ending.abort(), { signal });
+  return pass;
+}
+
+/** The ends of lines lie under the handle too. */
+async function isOnText(engine: ReaderEngine, point: Offset): Promise<boolean> {
+  if (engine.visibleFragments.length === 0) return false;
+  const tester = engine.createHitTester(engine.visibleFragments);
+  if (tester.linkAt(point)) return true;
+  const word = await tester.hit(point, 'word');
+  return word?.boxes.some((box) => rectContains(box, point)) ?? false;
 }

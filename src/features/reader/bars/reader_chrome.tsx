@@ -46,7 +46,7 @@ export function ReaderChrome({ screen, theme }: ReaderChromeProps) {
       inert={hasCard}
     >
       {isAway && autoPage.isRunning && <AutoPageChrome screen={screen} theme={theme} />}
-      {isAway && !autoPage.isRunning && !hasCard && <EdgeHandle bars={bars} />}
+      {isAway && !autoPage.isRunning && !hasCard && <EdgeHandle bars={bars} engine={screen.engine} />}
       {isAway && !autoPage.isRunning && <DictPackOffer dictionary={screen.dictionary} />}
       <div className={styles.top} inert={!bars.showsTopBar}>
         {!isAway && <TopBar screen={screen} />}
