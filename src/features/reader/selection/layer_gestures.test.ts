@@ -146,10 +146,13 @@ test('nothing is selected under the bars or beside the text, and pages turn agai
 });
 
 test.each([
-  [200, 230, 0, 124],
-  [82, 112, 0, 140],
-  [100, 130, 47, 158],
-  [40, 820, 0, 768],
-])('the menu of lines from %i to %i below a bar of %i stands at %i', (top, bottom, bar, expected) => {
-  expect(menuTop([rect(0, top, 90, 10), rect(0, bottom - 10, 90, 10)], bar, 844)).toBe(expected);
+  ['above the selection', 0, [200, 220], 124],
+  ['below its handles', 0, [82, 102], 140],
+  ['below its handles, under a status bar', 47, [100, 120], 158],
+  ['between the handles', 0, [40, 810], 734],
+  ['above the handles of both pages of a spread', 0, [400, 800, 30, 410], 324],
+  ['below the handles of both pages of a spread', 0, [60, 800, 30, 50], 98],
+])('the menu stands %s', (_, bar, tops, expected) => {
+  const lines = tops.map((top) => rect(0, top, 90, 10));
+  expect(menuTop(lines, bar, 844)).toBe(expected);
 });

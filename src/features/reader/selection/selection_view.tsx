@@ -40,6 +40,21 @@ export function SelectionView({ text, selection: { rects }, onAction }: Selectio
           <span key={i} style={{ left: box.left, top: box.top, width: rectWidth(box), height: rectHeight(box) }} />
         ))}
       </div>
+      <div
+        className={styles.menu}
+        style={{ top: menuTop(rects, insets.top, innerHeight - insets.bottom) }}
+        role="group"
+        aria-label={tr('所选文字', 'Selected text')}
+        data-testid="selection-menu"
+        onKeyDown={moveInMenu}
+      >
+        {button('copy', 'copy', tr('复制', 'Copy'))}
+        {button('excerpt', 'quote', tr('摘录', 'Excerpt'))}
+        {button('note', 'notes', tr('写笔记', 'Add note'))}
+        {button('translate', 'translate', tr('翻译', 'Translate'))}
+        {button('readAloud', 'speaker', tr('朗读', 'Read aloud'))}
+      </div>
+      {/* Over the menu, should a small window leave no room beside it. */}
       {ends.map((end) => {
         const { anchor, side } = text.handle(end);
         return (
@@ -55,20 +70,6 @@ export function SelectionView({ text, selection: { rects }, onAction }: Selectio
           </div>
         );
       })}
-      <div
-        className={styles.menu}
-        style={{ top: menuTop(rects, insets.top, innerHeight - insets.bottom) }}
-        role="group"
-        aria-label={tr('所选文字', 'Selected text')}
-        data-testid="selection-menu"
-        onKeyDown={moveInMenu}
-      >
-        {button('copy', 'copy', tr('复制', 'Copy'))}
-        {button('excerpt', 'quote', tr('摘录', 'Excerpt'))}
-        {button('note', 'notes', tr('写笔记', 'Add note'))}
-        {button('translate', 'translate', tr('翻译', 'Translate'))}
-        {button('readAloud', 'speaker', tr('朗读', 'Read aloud'))}
-      </div>
     </div>
   );
 }
