@@ -13,6 +13,7 @@ import type { HitGranularity } from '../context/hit_message.ts';
 import type { ReadingTextRange } from '../context/reading_text_range.ts';
 import { overlaps, rangeBoxes, type TextFragment, textFragmentsOf, textOfLine } from '../place/text_fragments.ts';
 import { picturesOf } from '../place/visible_pictures.ts';
+import { copiedText } from './copied_text.ts';
 import { bodyLanguage, contextOf, markedLanguage } from './passage_language.ts';
 import { type TextStop, textStopsOf } from './text_stops.ts';
 
@@ -50,7 +51,7 @@ export interface LinkHit {
 }
 
 export interface ReaderSelection {
-  /** Paragraphs are parted by a line feed. */
+  /** Paragraphs and the lines of verse are parted by a line feed. */
   readonly text: string;
   /** Undefined for a selection over two sections. */
   readonly cfi: string | undefined;
@@ -178,7 +179,7 @@ export class HitTester {
 
     const readings = parts.map(({ box, range }) => {
       const reading = ReadingText.around(box, range);
-      return { text: reading.slice(range), context: contextOf(reading, range) };
+      return { text: copiedText(box, reading, range), context: contextOf(reading, range) };
     });
     const text = readings.map((reading) => reading.text).join('\n');
     return {
