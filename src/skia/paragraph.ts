@@ -1,4 +1,4 @@
-import type { Paragraph as SkiaParagraph } from 'canvaskit-wasm';
+import type { Paragraph as SkiaParagraph, RectWithDirection } from 'canvaskit-wasm';
 import type { Rect } from '../common/geometry.ts';
 import type { FontBook } from './font_book.ts';
 import { breakLines } from './line_breaker.ts';
@@ -33,6 +33,8 @@ export interface LineMetrics {
  */
 export class Paragraph {
   readonly length: number;
+  /** Of its lines; words in them may run the other way. */
+  readonly direction: ParagraphStyle['direction'];
   private readonly _make: () => SkiaParagraph;
   /** Undefined when lines differ. */
   private readonly _evenHeight: number | undefined;
@@ -52,6 +54,7 @@ export class Paragraph {
     quickly = false,
   ) {
     this.length = pieces.reduce((sum, piece) => sum + ('text' in piece ? piece.text.length : 1), 0);
+    this.direction = style.direction;
     this._evenHeight = style.linesGrow ? undefined : style.lineHeight;
     const build = builderFor(style, pieces);
     this._make = () => build(fonts, style, pieces, width);
@@ -112,21 +115,23 @@ export class Paragraph {
     return this.lines.findIndex((line) => offset < line.end);
   }
 
-  /** The offset nearest to a point. */
-  positionAt(x: number, y: number): number {
-    return this.handle.getGlyphPositionAtCoordinate(x, y).pos;
+  /** Where a caret would stand nearest to a point, and the character that the point is on, or nearest to. */
+  placeAt(x: number, y: number): { readonly caret: number; readonly character: number } {
+    const { pos: caret, affinity } = this.handle.getGlyphPositionAtCoordinate(x, y);
+    const isBehind = affinity === skia().Affinity.Upstream;
+    return { caret, character: isBehind ? Math.max(0, caret - 1) : caret };
   }
 
   /** The places of the characters from start to end: as wide as the letters and as high as their lines. */
   boxesFor(start: number, end: number): readonly Rect[] {
-    if (start >= end) return [];
-    const { RectHeightStyle, RectWidthStyle } = skia();
-    // Half of a surrogate pair or a mark alone has no box: take the letter it belongs to.
-    const first = this.handle.getGlyphInfoAt(start)?.graphemeClusterTextRange.start ?? start;
-    const last = this.handle.getGlyphInfoAt(end - 1)?.graphemeClusterTextRange.end ?? end;
-    return this.handle
-      .getRectsForRange(first, last, RectHeightStyle.Max, RectWidthStyle.Tight)
-      .map(({ rect }) => toRect(rect));
+    return this._boxesFor(start, end).map(({ rect }) => toRect(rect));
+  }
+
+  /** The direction in which the characters from start to end are read; undefined where it changes. */
+  directionOf(start: number, end: number): ParagraphStyle['direction'] | undefined {
+    const { RTL } = skia().TextDirection;
+    const directions = new Set(this._boxesFor(start, end).map(({ dir }) => (dir === RTL ? 'rtl' : 'ltr')));
+    return directions.size === 1 ? [...directions][0] : undefined;
   }
 
   /** Where the gaps and pictures are, in order. */
@@ -142,6 +147,15 @@ export class Paragraph {
   dispose(): void {
     this._disposed = true;
     this.release();
+  }
+
+  private _boxesFor(start: number, end: number): readonly RectWithDirection[] {
+    if (start >= end) return [];
+    const { RectHeightStyle, RectWidthStyle } = skia();
+    // Half of a surrogate pair or a mark alone has no box: take the letter it belongs to.
+    const first = this.handle.getGlyphInfoAt(start)?.graphemeClusterTextRange.start ?? start;
+    const last = this.handle.getGlyphInfoAt(end - 1)?.graphemeClusterTextRange.end ?? end;
+    return this.handle.getRectsForRange(first, last, RectHeightStyle.Max, RectWidthStyle.Tight);
   }
 
   /** Gives up the library's memory until the paragraph is used again. */

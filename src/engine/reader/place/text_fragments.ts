@@ -47,7 +47,7 @@ export function rangeBoxes(fragment: TextFragment, { start, end }: TextRange): R
 }
 
 /** The range of the block's text on one line. */
-export function textOfLine({ block }: TextFragment, line: number): TextRange {
+export function textOfLine({ block }: Pick<TextFragment, 'block'>, line: number): TextRange {
   const { start, end } = block.lines[line]!;
   return { start: blockOffsetFrom(block, start), end: blockOffsetFrom(block, end) };
 }

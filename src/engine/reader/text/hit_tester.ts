@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/clamp.ts';
 import { type Offset, type Rect, rectContains } from '../../../common/geometry.ts';
 import { resolveSelectionLanguage } from '../../../common/selection_language.ts';
 import type { Linked } from '../../box/boxes.ts';
@@ -14,6 +15,7 @@ import type { ReadingTextRange } from '../context/reading_text_range.ts';
 import { overlaps, rangeBoxes, type TextFragment, textFragmentsOf, textOfLine } from '../place/text_fragments.ts';
 import { picturesOf } from '../place/visible_pictures.ts';
 import { copiedText } from './copied_text.ts';
+import { type LinePart, linePartsOf, type TextPlace } from './line_parts.ts';
 import { bodyLanguage, contextOf, markedLanguage } from './passage_language.ts';
 import { type TextStop, textStopsOf } from './text_stops.ts';
 
@@ -55,7 +57,8 @@ export interface ReaderSelection {
   readonly text: string;
   /** Undefined for a selection over two sections. */
   readonly cfi: string | undefined;
-  readonly rects: readonly Rect[];
+  /** Line by line. */
+  readonly rects: readonly LinePart[];
   readonly ranges: readonly ReadingTextRange[];
   readonly language: string | undefined;
 }
@@ -146,9 +149,9 @@ export class HitTester {
   }
 
   /** The nearest place in the text, for dragging the end of a selection. */
-  selectionPoint(point: Offset): { readonly block: BlockLayout; readonly offset: number } | undefined {
+  selectionPoint(point: Offset): TextPlace | undefined {
     const spot = this._locate(point);
-    return spot && { block: spot.fragment.block, offset: spot.caret };
+    return spot && { block: spot.fragment.block, offset: spot.caret, letter: spot.character };
   }
 
   selectionFromHit({ block, start, end }: HitResult): ReaderSelection | undefined {
@@ -174,7 +177,9 @@ export class HitTester {
       const end = first.index + i === last.index ? last.offset : block.textMap.sourceLength;
       return start < end && block.box.kind === 'paragraph' ? [{ block, box: block.box, range: { start, end } }] : [];
     });
-    const rects = parts.flatMap(({ block, range }) => this._boxesOf(block, range));
+    const rects = parts.flatMap(({ block, range }) =>
+      this._fragmentsOf(block).flatMap((fragment) => linePartsOf(fragment, range)),
+    );
     if (rects.length === 0) return undefined;
 
     const readings = parts.map(({ box, range }) => {
@@ -239,14 +244,13 @@ export class HitTester {
   private _locate(point: Offset): TextSpot | undefined {
     const fragment = this._fragments.find(({ rect }) => rectContains(grow(rect, touchTolerance), point));
     if (!fragment?.block.paragraph || fragment.block.textMap.sourceLength === 0) return undefined;
-    const { block, offset } = fragment;
-    const position = block.paragraph!.positionAt(point.x - offset.x, point.y - offset.y);
-    const caret = blockOffsetAt(block, position);
-    // Past the middle of a letter the nearest caret is the one behind it. Where words aren't parted by blanks, the
-    // letter there belongs to the next word.
-    const before = Math.max(0, caret - 1);
-    const onBefore = rangeBoxes(fragment, { start: before, end: caret }).some((box) => rectContains(box, point));
-    return { fragment, caret, character: onBefore ? before : Math.min(caret, block.textMap.sourceLength - 1) };
+    const { block, offset, rect } = fragment;
+    // Beside a page's first or last line, the nearest one may stand on another page.
+    const y = clamp(point.y, rect.top, rect.bottom - 1);
+    const place = block.paragraph!.placeAt(point.x - offset.x, y - offset.y);
+    const caret = blockOffsetAt(block, place.caret);
+    const character = block.textMap.paraToBlock(place.character) ?? caret;
+    return { fragment, caret, character: Math.min(character, block.textMap.sourceLength - 1) };
   }
 
   private async _passageAt(
@@ -273,7 +277,11 @@ export class HitTester {
   }
 
   private _boxesOf(block: BlockLayout, range: TextRange): Rect[] {
-    return this._fragments.filter((each) => each.block === block).flatMap((each) => rangeBoxes(each, range));
+    return this._fragmentsOf(block).flatMap((fragment) => rangeBoxes(fragment, range));
+  }
+
+  private _fragmentsOf(block: BlockLayout): TextFragment[] {
+    return this._fragments.filter((fragment) => fragment.block === block);
   }
 
   private _textLinkAt(point: Offset): LinkHit | undefined {

@@ -114,11 +114,42 @@ test('handles may cross, and the next drag still moves the end that the finger h
   expect(dragHandle('end', endOf(3))).toBe('beta\ngamma\ndelta');
 });
 
-test('in text from right to left the start handle hangs on the right', async () => {
-  await selectIn('<p dir="rtl" lang="he">שלום עולם</p>');
-  const [start, end] = [gestures.text.handle('start'), gestures.text.handle('end')];
-  expect([start.side, end.side]).toEqual(['right', 'left']);
-  expect(dragHandle('end', { x: 40, y: end.caret.y })).toBe('שלום עולם');
+test.each([
+  [
+    'Hebrew',
+    '<p dir="rtl">אחת שתיים שלוש</p>',
+    [
+      ['end', 'left', 'שתיים', 'אחת שתיים'],
+      ['end', 'left', 'שלוש', 'אחת שתיים שלוש'],
+    ],
+  ],
+  [
+    'Latin words in Hebrew',
+    '<p dir="rtl">אחת two three ארבע</p>',
+    [
+      ['end', 'left', 'three', 'אחת two three'],
+      ['end', 'left', 'two', 'אחת two three'],
+      ['end', 'left', 'ארבע', 'אחת two three ארבע'],
+    ],
+  ],
+  [
+    'Hebrew words in English',
+    '<p dir="ltr">אחת שתיים three four</p>',
+    [
+      ['start', 'right', 'three', 'אחת שתיים three'],
+      ['end', 'right', 'four', 'אחת שתיים three four'],
+    ],
+  ],
+] as const)('a selection grows with the finger, drag after drag: %s', async (_, body, drags) => {
+  await selectIn(body);
+  const { block, offset } = reader.engine.visibleFragments[0]!;
+  for (const [end, side, word, expected] of drags) {
+    const { caret, side: handleSide } = gestures.text.handle(end);
+    expect(handleSide).toBe(side);
+    const at = block.textMap.blockToPara(body.replaceAll(/<.*?>/g, '').indexOf(word));
+    const edge = block.paragraph!.boxesFor(at, at + word.length)[0]![side];
+    expect(dragHandle(end, { x: offset.x + edge + (side === 'left' ? 1 : -1), y: caret.y })).toBe(expected);
+  }
 });
 
 test.each([

@@ -13,7 +13,7 @@ import { SelectionActions } from './selection_actions.ts';
 setUpSkia();
 
 const cfi = 'epubcfi(/6/2!/4/4,/1:0,/1:10)';
-const rects = [rect(200, 100, 100, 30), rect(20, 130, 50, 30)];
+const rects = [rect(200, 100, 100, 30), rect(20, 130, 50, 30)].map((line) => ({ ...line, direction: 'ltr' as const }));
 
 let app: ReadingApp;
 afterEach(() => app.closeScreens());

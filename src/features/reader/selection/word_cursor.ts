@@ -78,7 +78,10 @@ export class WordCursor extends ChangeNotifier {
     if (!stays) this._index = indexAfter(this._stops, this._index, move) ?? this._index;
     const first = this._stops[Math.min(anchor, this._index)]!;
     const last = this._stops[Math.max(anchor, this._index)]!;
-    this._text.select({ block: first.block, offset: first.start }, { block: last.block, offset: last.end });
+    this._text.select(
+      { block: first.block, offset: first.start, letter: first.start },
+      { block: last.block, offset: last.end, letter: last.end - 1 },
+    );
     if (this._text.selection) this._anchor = anchor;
     this.notifyListeners();
   }
