@@ -22,7 +22,7 @@ import { WholeBookPagesCache } from './caches/whole_book_pages_cache.ts';
 import type { Broadcast } from './context/broadcast.ts';
 import { EngineContext } from './context/engine_context.ts';
 import type { EngineEvent } from './context/engine_events.ts';
-import { type HitMessage, type HitGranularity } from './context/hit_message.ts';
+import type { HitGranularity, HitMessage, IsOneWord } from './context/hit_message.ts';
 import type { Location } from './context/location.ts';
 import type { PageGeometry } from './context/page_geometry.ts';
 import type { ReaderLayout } from './context/reader_layout.ts';
@@ -57,6 +57,8 @@ export class ReaderEngine {
   tapLeftNext = false;
   /** Set by the paged view, which animates turns. */
   turnPlayer: TurnPlayer | undefined;
+  /** Set by whoever has a dictionary. Until then, each part of a hyphenated word is one. */
+  isOneWord: IsOneWord | undefined;
   private readonly _context: EngineContext;
   private readonly _settings: ViewSettings;
   private _session: ReadingSession | undefined;
@@ -468,12 +470,12 @@ export class ReaderEngine {
     point: Offset,
     granularity: HitGranularity,
   ): Promise<HitMessage | undefined> {
-    return this._session?.text.hit(fragments, point, granularity);
+    return this._session?.text.hit(fragments, point, granularity, this.isOneWord);
   }
 
   /** Tells the screen of the word under a tap that isn't known to be single yet. */
   async touchWord(point: Offset): Promise<void> {
-    await this._session?.text.touchWord(point);
+    await this._session?.text.touchWord(point, this.isOneWord);
   }
 
   clearHitHighlight(): void {

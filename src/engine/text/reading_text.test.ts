@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { InlineItem, ParagraphBox } from '../box/boxes.ts';
-import { ReadingText, trimRange, wordAt } from './reading_text.ts';
+import { hyphenatedAround, ReadingText, trimRange, wordAt } from './reading_text.ts';
 import type { Segment } from './text_segmenter.ts';
 
 /** Raised links in square brackets. */
@@ -74,4 +74,21 @@ test('a word keeps its marks and loses its quotes', () => {
   expect(wordAt(text, wordsOf(text), 4)).toEqual({ start: 0, end: 3 });
   expect(wordAt('— —', wordsOf('— —'), 1)).toBeUndefined();
   expect(trimRange('a  b ', { start: 1, end: 5 })).toEqual({ start: 3, end: 4 });
+});
+
+test('hyphens join words, dashes and blanks part them', () => {
+  const cases: [string, string, string | undefined][] = [
+    ['The merry-go-round turned.', 'go', 'merry-go-round'],
+    ['a ‘cat-o’-nine-tails’', 'nine', 'cat-o’-nine-tails'],
+    ['her mother\u2011in\u2011law’s room', 'law’s', 'mother\u2011in\u2011law’s'],
+    ['well-known, well-to-do', 'do', 'well-to-do'],
+    ['five- or six-year', 'five', undefined],
+    ['he said—she well–known--they', 'well', undefined],
+    ['well-known they', 'they', undefined],
+  ];
+  for (const [text, part, whole] of cases) {
+    const start = text.indexOf(part);
+    const range = hyphenatedAround(text, { start, end: start + part.length });
+    expect(range && text.slice(range.start, range.end), text).toBe(whole);
+  }
 });

@@ -14,7 +14,10 @@ const invisible = /[\u00ad\u2066-\u2069]/;
 /** A blank that is marked up with a mark still parts the words around it. */
 const markCharacter = /\S/;
 /** Marks belong to the letter they stand on. */
-const wordCharacter = /[\p{L}\p{N}\p{M}]/u;
+const letter = '[\\p{L}\\p{N}\\p{M}]';
+const wordCharacter = new RegExp(letter, 'u');
+const part = `${letter}+(?:['’]${letter}+)*`;
+const hyphenated = new RegExp(`(?<!${letter})${part}(?:['’]?[-\u2010\u2011]${part})+`, 'gu');
 
 /**
  * A paragraph's text as it is read: a line break or picture is a blank between words; what can't be seen is left out,
@@ -109,4 +112,13 @@ export function wordAt(text: string, words: readonly Segment[], position: number
   if (first < 0) return undefined;
   const start = word.start + characters.slice(0, first).join('').length;
   return { start, end: start + characters.slice(first, last + 1).join('').length };
+}
+
+/** The word with all that hyphens join to it: "merry-go-round". Undefined when none do. */
+export function hyphenatedAround(text: string, word: TextRange): TextRange | undefined {
+  for (const { 0: whole, index: start } of text.matchAll(hyphenated)) {
+    if (start > word.start) break;
+    if (start + whole.length >= word.end) return { start, end: start + whole.length };
+  }
+  return undefined;
 }

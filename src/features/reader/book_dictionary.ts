@@ -17,6 +17,8 @@ export interface DictionarySources {
   readonly promptStore: PromptStore;
 }
 
+type HitText = Pick<HitMessage, 'text' | 'context' | 'language'>;
+
 /** A language's dictionary as it was opened for one state of its pack. */
 interface Binding {
   readonly pack: string | undefined;
@@ -67,7 +69,12 @@ export class BookDictionary extends ChangeNotifier {
     return isMissing && !this._cardHit && !this._sources.promptStore.isDictPromptDismissed(this.language);
   }
 
-  languageForHit({ language, text, context }: HitMessage): string {
+  /** The dictionary of a hit's own language, if it is open. */
+  serviceForHit(hit: HitText): DictService | undefined {
+    return this._bindings.get(this.languageForHit(hit))?.service;
+  }
+
+  languageForHit({ language, text, context }: HitText): string {
     return (
       normalizeBookLanguage(language) ??
       resolveSelectionLanguage(this._reading.sourceLang, this._sectionLanguage, text, { context })

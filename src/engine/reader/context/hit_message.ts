@@ -20,4 +20,7 @@ export interface HitMessage {
   readonly ranges: readonly ReadingTextRange[];
 }
 
+/** Whether words that hyphens join are one, as "merry-go-round" is. */
+export type IsOneWord = (joined: Pick<HitMessage, 'text' | 'context' | 'language'>) => Promise<boolean>;
+
 export type HitGranularity = 'word' | 'sentence' | 'paragraph';

@@ -73,6 +73,16 @@ test('words, sentences and paragraphs under a finger', async () => {
   expect(reader.events.filter(({ kind }) => kind === 'hit')).toHaveLength(cases.length - 1);
 });
 
+test('a word with hyphens is taken whole where it is known as one, else the part under the finger', async () => {
+  await show('<p>A <b>merry</b>\u2011go\u2011round for dark-haired boys.</p>');
+  const { engine } = reader;
+  engine.isOneWord = async ({ text }) => text === 'merry-go-round';
+  const whole = (await engine.performHit(at('go'), 'word'))!;
+  expect(whole).toMatchObject({ text: 'merry-go-round', ranges: [{ start: 2, end: 16 }] });
+  expect((await engine.performHit(at('merry'), 'word'))!.cfi).toBe(whole.cfi);
+  expect((await engine.performHit(at('haired'), 'word'))!.text).toBe('haired');
+});
+
 test('a hit names the range of its text, wherever the finger was in it', async () => {
   await show('<p>First one. The <b>cat</b> sleeps. Last.</p>');
   const { engine } = reader;

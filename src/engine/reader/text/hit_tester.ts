@@ -7,10 +7,17 @@ import { pointInLeaf } from '../../cfi/position_in_doc.ts';
 import type { LeafBlock } from '../../dom/section_text.ts';
 import type { BlockLayout } from '../../layout/block_layout.ts';
 import type { PageFragment } from '../../layout/page_layout.ts';
-import { ReadingText, segmentAt, type TextRange, trimRange, wordAt } from '../../text/reading_text.ts';
+import {
+  hyphenatedAround,
+  ReadingText,
+  segmentAt,
+  type TextRange,
+  trimRange,
+  wordAt,
+} from '../../text/reading_text.ts';
 import type { TextSegmenter } from '../../text/text_segmenter.ts';
 import type { SectionModel } from '../../worker/section_model.ts';
-import type { HitGranularity } from '../context/hit_message.ts';
+import type { HitGranularity, IsOneWord } from '../context/hit_message.ts';
 import type { ReadingTextRange } from '../context/reading_text_range.ts';
 import { overlaps, rangeBoxes, type TextFragment, textFragmentsOf, textOfLine } from '../place/text_fragments.ts';
 import { picturesOf } from '../place/visible_pictures.ts';
@@ -108,7 +115,8 @@ export class HitTester {
     this._fragments = textFragmentsOf(options.fragments);
   }
 
-  async hit(point: Offset, granularity: HitGranularity): Promise<HitResult | undefined> {
+  /** Without `isOneWord`, hyphens part words. */
+  async hit(point: Offset, granularity: HitGranularity, isOneWord?: IsOneWord): Promise<HitResult | undefined> {
     const spot = this._locate(point);
     if (!spot) return undefined;
     const { fragment, character } = spot;
@@ -121,21 +129,30 @@ export class HitTester {
     const reading = ReadingText.around(fragment.box, near);
     const passage = await this._passageAt(fragment, reading, reading.indexOf(character), granularity);
     if (!passage || !this._options.stillShows()) return undefined;
-    const { start, end } = reading.blockRange(passage.range);
-    return {
-      granularity,
-      text: reading.text.slice(passage.range.start, passage.range.end),
-      context: passage.context,
-      cfi: this._rangeCfi(block, start, block, end),
-      rect: box ?? { left: point.x, top: point.y, right: point.x, bottom: point.y },
-      boxes: this._boxesOf(block, { start, end }),
-      block,
-      start,
-      end,
-      href: this._linkOf(fragment, character)?.href,
-      range: this.rangeFor(block, start, end),
-      language: this.languageForRange(block, start, end),
+    const resultOf = (range: TextRange): HitResult => {
+      const { start, end } = reading.blockRange(range);
+      return {
+        granularity,
+        text: reading.text.slice(range.start, range.end),
+        context: passage.context,
+        cfi: this._rangeCfi(block, start, block, end),
+        rect: box ?? { left: point.x, top: point.y, right: point.x, bottom: point.y },
+        boxes: this._boxesOf(block, { start, end }),
+        block,
+        start,
+        end,
+        href: this._linkOf(fragment, character)?.href,
+        range: this.rangeFor(block, start, end),
+        language: this.languageForRange(block, start, end),
+      };
     };
+    const whole = isOneWord && granularity === 'word' && hyphenatedAround(reading.text, passage.range);
+    if (!whole) return resultOf(passage.range);
+    const joined = resultOf(whole);
+    // Books also print hyphens that no keyboard types.
+    const word = { ...joined, text: joined.text.replace(/[\u2010\u2011]/g, '-') };
+    const found = (await isOneWord(word)) ? word : resultOf(passage.range);
+    return this._options.stillShows() ? found : undefined;
   }
 
   linkAt(point: Offset): LinkHit | undefined {

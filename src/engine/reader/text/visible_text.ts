@@ -13,7 +13,7 @@ import type { BlockLayout } from '../../layout/block_layout.ts';
 import type { PageFragment } from '../../layout/page_layout.ts';
 import type { TextRange } from '../../text/reading_text.ts';
 import type { EngineContext } from '../context/engine_context.ts';
-import { type HitMessage, type HitGranularity } from '../context/hit_message.ts';
+import type { HitGranularity, HitMessage, IsOneWord } from '../context/hit_message.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import type { ReadingPlace } from '../context/reading_place.ts';
 import type { PageWalk } from '../pages/page_walk.ts';
@@ -79,8 +79,9 @@ export class VisibleText {
     fragments: readonly PageFragment[],
     point: Offset,
     granularity: HitGranularity,
+    isOneWord?: IsOneWord,
   ): Promise<HitMessage | undefined> {
-    const found = await this.tester(fragments).hit(point, granularity);
+    const found = await this.tester(fragments).hit(point, granularity, isOneWord);
     if (!found) return undefined;
     this._context.highlights.showHit(found.boxes);
     const hit = messageOf(found);
@@ -89,8 +90,8 @@ export class VisibleText {
   }
 
   /** Tells of the word at a point, if there is one. */
-  async touchWord(point: Offset): Promise<void> {
-    const found = await this.tester(this.fragments).hit(point, 'word');
+  async touchWord(point: Offset, isOneWord?: IsOneWord): Promise<void> {
+    const found = await this.tester(this.fragments).hit(point, 'word', isOneWord);
     if (found) this._context.events.emit({ kind: 'wordTouched', hit: messageOf(found) });
   }
 

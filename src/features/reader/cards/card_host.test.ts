@@ -135,6 +135,26 @@ test.each([
 });
 
 test.each([
+  ['merry-go-round', 'merry-go-round', true, ['merry-go-round']],
+  ['dark-haired', 'haired', false, ['dark-haired', 'haired']],
+])('%s is looked up once, and its part only if it has no entry', async (whole, tapped, isOne, asked) => {
+  const { host, openForLanguage, dictionary: bound } = await setUp();
+  // As a French dictionary answers for "dit-il".
+  const lookup = vi.fn(async (text: string) => dictionary.lookup(text === 'dark-haired' ? 'dark' : text));
+  openForLanguage.mockResolvedValue({ lookup });
+  bound.followText();
+  await settle();
+  const joined = { text: whole, context: undefined, language: 'en' };
+  expect(await reader.engine.isOneWord!(joined)).toBe(isOne);
+  host.onWordTouched(testHit('word', tapped));
+  expect(await reader.engine.isOneWord!(joined)).toBe(isOne);
+  host.onTap(testHit('word', tapped));
+  await settle();
+  expect(lookup.mock.calls.flat()).toEqual(asked);
+  expect(host.card!.state).toMatchObject({ entry: { word: tapped } });
+});
+
+test.each([
   ['with its entry', dictionary, 'found'],
   ['without it when the dictionary is slow', { lookup: () => new Promise<undefined>(() => {}) }, 'waiting'],
 ])("a word's card is first drawn %s", async (_, service, lookup) => {

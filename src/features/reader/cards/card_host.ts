@@ -1,9 +1,10 @@
 import type { AppScope } from '../../../app/app_scope.ts';
 import { Emitter } from '../../../common/async/emitter.ts';
 import { Endings } from '../../../common/async/endings.ts';
+import { withTimeLimit } from '../../../common/async/time_limit.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { logFailure } from '../../../common/debug_log.ts';
-import type { HitMessage, HitRect } from '../../../engine/reader/context/hit_message.ts';
+import type { HitMessage, HitRect, IsOneWord } from '../../../engine/reader/context/hit_message.ts';
 import type { SentenceNav } from '../../../engine/worker/book_jobs.ts';
 import type { ReaderBars } from '../bars/reader_bars.ts';
 import type { BookDictionary } from '../book_dictionary.ts';
@@ -20,7 +21,7 @@ import { WordCardState } from './word_card_state.ts';
 
 const tapSettings = { word: 'singleTapAction', sentence: 'doubleTapAction', paragraph: 'tripleTapAction' } as const;
 
-/** In ms: how long a word's card waits for its entry, so that it appears whole instead of growing a frame later. */
+/** In ms: how long a word's mark and card wait for its entry: the card appears whole instead of growing a frame later. */
 const entryWait = 40;
 
 interface CardHostNeeds {
@@ -60,6 +61,7 @@ export class CardHost extends ChangeNotifier {
     this._endings.listen(_needs.bars, () => this._followPanel());
     this._endings.listen(_needs.dictionary, () => this._followDictionary());
     this._endings.add(_needs.moves.listen((move) => this._followMove(move)));
+    _needs.reading.engine.isOneWord = this._isOneWord;
   }
 
   get speech(): ReadAloud {
@@ -82,7 +84,8 @@ export class CardHost extends ChangeNotifier {
   onWordTouched(hit: HitMessage): void {
     const { dictionary, services } = this._needs;
     const isWanted = services.readerSettings.settings.singleTapAction === 'translate';
-    if (isWanted && dictionary.service) this._early.start(dictionary.service, hit.text);
+    const service = isWanted ? dictionary.serviceForHit(hit) : undefined;
+    if (service) void this._early.start(service, hit.text);
   }
 
   onTap(hit: HitMessage): void {
@@ -154,6 +157,16 @@ export class CardHost extends ChangeNotifier {
     this.excerptSaved.close();
     super.dispose();
   }
+
+  private readonly _isOneWord: IsOneWord = async (joined) => {
+    const service = this._needs.dictionary.serviceForHit(joined);
+    if (!service) return false;
+    // A tap is marked in time, also when the dictionary is slow or fails.
+    const lookup = withTimeLimit(this._early.start(service, joined.text), entryWait);
+    const entry = await lookup.catch(() => undefined);
+    // A French dictionary also answers for "dit-il", with the entry of its verb.
+    return entry?.word.includes('-') === true;
+  };
 
   private _announce(state: OpenCard['state']): void {
     if (state.kind !== 'word' || state.lookup !== 'waiting') return this.notifyListeners();
