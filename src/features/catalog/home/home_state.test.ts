@@ -107,7 +107,11 @@ test('an ended session takes the home with it; a retry makes a new guest', async
   await state.load();
   expect(state.home).toBeDefined();
 
-  await connection.session.becomeNewGuest();
+  const guest = connection.hold('auth/guest');
+  void connection.session.becomeNewGuest();
+  await guest.arrived;
+  expect([state.home, state.loading]).toEqual([undefined, true]);
+  guest.release();
   await vi.waitUntil(() => state.home);
   expect(connection.countOf('discover/home')).toBe(3);
 });

@@ -176,6 +176,6 @@ export class HomeState extends ChangeNotifier {
     if (before.userId === undefined && this.loading) return;
     this._languages = this.languages;
     for (const load of [this._home, this._batch, this.keywords]) load.set(undefined);
-    if (session.tokens) void this.load();
+    void this.load();
   };
 }
