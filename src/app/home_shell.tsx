@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import type { LanguageContext } from '../common/app_language.ts';
 import { Icon, type IconName } from '../ui/controls/icons.tsx';
 import { useViewContext } from '../ui/view_context.ts';
@@ -28,7 +28,7 @@ interface HomeTab {
 }
 
 const readTab: Omit<HomeTab, 'page'> = { name: 'tab-read', icon: 'book', label: ({ tr }) => tr('阅读', 'Read') };
-const shelf: HomeTab['page'] = (active, _, hideBar) => <ShelfPage active={active} onSelectingChanged={hideBar} />;
+const shelf: HomeTab['page'] = (_, __, hideBar) => <ShelfPage onSelectingChanged={hideBar} />;
 
 const editionTabs: Readonly<Record<AppEdition, readonly HomeTab[]>> = {
   reader: [
@@ -71,6 +71,8 @@ export function HomeShell() {
   const [shown, setShown] = useState<readonly HomeTabName[]>([selected]);
   const [visit, setVisit] = useState<LearningVisit>({});
   const [barHidden, setBarHidden] = useState(false);
+
+  useLayoutEffect(() => context.navigator.showTab(selected), [context, selected]);
 
   const select = (name: HomeTabName, view?: LearningView) => {
     setSelected(name);

@@ -68,6 +68,7 @@ export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
   private _routes: readonly StackedRoute[];
   private _nextId = 1;
   private _blocker: ReactNode;
+  private _tab: string | undefined;
   private readonly _history: HistoryDepth;
 
   constructor(window: HistoryWindow) {
@@ -96,6 +97,14 @@ export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
 
   get canPop(): boolean {
     return !this.top.isFirst;
+  }
+
+  get place(): unknown {
+    return this.top.isFirst ? this._tab : this.top;
+  }
+
+  showTab(name: string): void {
+    this._tab = name;
   }
 
   push<R = void>(

@@ -39,6 +39,10 @@ export interface AppNavigator extends Pick<ChangeNotifier, 'addListener' | 'remo
   readonly overlay: Overlay;
   /** The first page is not alone. */
   readonly canPop: boolean;
+  /** What the reader has before them. What took a while to come may open only while this is what it was at their tap. */
+  readonly place: unknown;
+  /** The first page shows this one of its tabs. */
+  showTab(name: string): void;
   /** Opens a page; resolves with what it was closed with, undefined after Back. */
   push<R = void>(
     name: string,

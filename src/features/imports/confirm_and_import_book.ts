@@ -14,7 +14,7 @@ import { bookImportSessionBusy } from './import_session.ts';
 
 /**
  * Takes a picked file into the library, asking the reader on the way. Gives the book to open; none when the reader
- * backed out, the account changed, or it failed, which a toast says.
+ * backed out or has gone elsewhere since, the account changed, or it failed, which a toast says.
  */
 export async function confirmAndImportBook(
   context: ViewContext,
@@ -35,7 +35,10 @@ export async function confirmAndImportBook(
       if (answer !== 'copy') return answer && existing;
     }
     const details = await whileCurrent(isCurrent, showImportConfirmation(context, preview));
-    return details && (await whileCurrent(isCurrent, storeImportedBook(services, { ...file, ...details, preview })));
+    if (!details) return undefined;
+    const { place } = context.navigator;
+    const book = await whileCurrent(isCurrent, storeImportedBook(services, { ...file, ...details, preview }));
+    return context.navigator.place === place ? book : undefined;
   } catch (error) {
     debugLog(`The import ended: ${describeError(error)}`);
     if (isCurrent()) _importError(context, error);

@@ -77,6 +77,22 @@ test('a book is stored as the reader confirmed it, and known again until its fil
   expect((await pick(story))!.id).not.toBe(first.id);
 });
 
+test.each([
+  ['opens wherever the reader has confirmed it', 'tab-me', true],
+  ['stays on the shelf when they have gone elsewhere while it was stored', 'tab-learning', false],
+])('a book %s', async (_, tabWhileStored, opens) => {
+  const { pick, titles, context, device } = await openApp();
+  const importing = pick(story, {});
+  context.navigator.showTab('tab-me');
+  const write = device.files.write.bind(device.files);
+  device.files.write = (...args) => {
+    context.navigator.showTab(tabWhileStored);
+    return write(...args);
+  };
+  (await context.layer('import-dialog')).close(details);
+  expect([(await importing) !== undefined, titles()]).toEqual([opens, ['Mine']]);
+});
+
 test('a book without a digest is known by its stored file, also when the record is damaged', async () => {
   const { pick, library, device } = await openApp();
   const emma = await bookToImport('Emma');

@@ -147,7 +147,7 @@ test.each([
   await screen.onBookTap(book);
   expect(screen.downloads.progressOf('101')).toBe(0);
   if (top === '/other') void context.navigator.push(top, () => null);
-  screen.setTabShown(top !== '/');
+  if (top === '/') context.navigator.showTab('tab-me');
   file.release();
   await first;
   expect([context.navigator.top.name, screen.downloads.progressOf('101')]).toEqual([top, undefined]);

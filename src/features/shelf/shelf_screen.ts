@@ -1,7 +1,6 @@
 import { CoreScope } from '../../app/core_scope.ts';
 import { openReader } from '../../app/routes.tsx';
 import type { LibraryBook } from '../../data/library/library_book.ts';
-import type { ShelfBook } from '../../data/library/shelf_book.ts';
 import type { ViewContext } from '../../ui/view_context.ts';
 import { ShelfActions } from './shelf_actions.ts';
 import { ShelfContents } from './shelf_contents.ts';
@@ -12,7 +11,6 @@ export class ShelfScreen {
   readonly contents: ShelfContents;
   readonly downloads: ShelfDownloads;
   readonly actions: ShelfActions;
-  private _isTabShown = true;
 
   constructor(
     readonly context: ViewContext,
@@ -24,30 +22,23 @@ export class ShelfScreen {
     this.actions = new ShelfActions(context, this.contents, this.downloads);
   }
 
-  setTabShown(shown: boolean): void {
-    this._isTabShown = shown;
-  }
-
   async onBookTap(book: LibraryBook): Promise<void> {
+    const { context } = this;
     const { selection, isCatalog } = this.contents;
     if (selection.active) return selection.toggle(book.id);
-    if (!needsDownload(book)) return this.open(book.toShelfBook());
+    if (!needsDownload(book)) return void openReader(context, book.toShelfBook());
     if (!isCatalog || this.downloads.progressOf(book.bookId) !== undefined) return;
-    if (book.bookId === undefined) return this.actions.toast(this.context.tr('无法下载', "Couldn't download"));
+    if (book.bookId === undefined) return this.actions.toast(context.tr('无法下载', "Couldn't download"));
+    const { place } = context.navigator;
     const downloaded = await this.actions.fetch(book.bookId);
-    if (downloaded) this.open(downloaded.toShelfBook());
+    // It must not cover what the reader has turned to since; it then just stands here.
+    if (downloaded && context.navigator.place === place && !selection.active)
+      void openReader(context, downloaded.toShelfBook());
   }
 
   onBookLongPress({ id }: LibraryBook): void {
     const { selection } = this.contents;
     selection.select([...selection.ids, id]);
-  }
-
-  /** A book that took a while to come must not cover what the reader has turned to since; it then just stands here. */
-  open(book: ShelfBook): void {
-    const { context } = this;
-    if (context.mounted && context.isTopRoute && this._isTabShown && !this.contents.selection.active)
-      void openReader(context, book);
   }
 
   dispose(): void {
