@@ -4,7 +4,7 @@ import { LocalVocabRepository } from '../src/data/vocab/local_vocab_repository.t
 import { VocabDraft } from '../src/data/vocab/vocab_draft.ts';
 import { WordTranslationActivityStore } from '../src/data/vocab/word_translation_activity.ts';
 import { expect, startApp, test, top } from './testing/app.ts';
-import { leaveBook } from './testing/reading_screen.ts';
+import { leaveBook, startReading } from './testing/reading_screen.ts';
 import { Finger } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });
@@ -128,4 +128,32 @@ test('reading from a tile moves its numbers, and its details finish the book and
   await tiles(page).click();
   await expect(page.getByTestId('reading-detail-status-reading')).toHaveAttribute('aria-pressed', 'true');
   await expect(page.locator('[data-testid^="reading-chart-round-"]')).toHaveCount(2);
+});
+
+test.describe('over midnight', () => {
+  test.use({ timezoneId: 'UTC' });
+
+  test('the tab in sight turns to the new day, also when it comes back from the background', async ({ page }) => {
+    await page.clock.install({ time: '2026-01-31T20:00Z' });
+    await startReading(page);
+    await page.touchscreen.tap(382, 800);
+    await page.clock.runFor('01:01');
+    await leaveBook(page);
+    await page.getByTestId('tab-guide').click();
+    await expect(page.getByTestId('home-continue')).toContainText('1 min today');
+    await page.clock.setSystemTime('2026-02-01T08:00Z');
+    await page.evaluate(() => {
+      for (const value of ['hidden', 'visible']) {
+        Object.defineProperty(document, 'visibilityState', { value, configurable: true });
+        document.dispatchEvent(new Event('visibilitychange'));
+      }
+    });
+    await expect(page.getByTestId('home-continue')).toContainText('0 min today');
+
+    await page.getByTestId('tab-learning').click();
+    const lastDay = page.locator('[data-testid^="reading-chart-day-"]').last();
+    await expect(lastDay).toHaveAttribute('data-testid', 'reading-chart-day-2026-02-01');
+    await page.clock.fastForward('16:00:01');
+    await expect(lastDay).toHaveAttribute('data-testid', 'reading-chart-day-2026-02-02');
+  });
 });

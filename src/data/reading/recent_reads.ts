@@ -8,6 +8,6 @@ export function recentReads(library: { readonly books: readonly LibraryBook[] })
   return library.books.filter(({ fraction }) => fraction > 0).sort((a, b) => opened(b) - opened(a));
 }
 
-export function todayMinutesFor(daily: SecondsByDay): number {
-  return Math.floor((daily.get(dayKey(new Date())) ?? 0) / 60);
+export function todayMinutesFor(daily: SecondsByDay, today: Date): number {
+  return Math.floor((daily.get(dayKey(today)) ?? 0) / 60);
 }

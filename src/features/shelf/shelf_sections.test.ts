@@ -8,7 +8,7 @@ const book = (title: string, fields: Partial<LibraryBook>) => new LibraryBook({ 
 
 const books = [
   book('apple', { pinnedAt: at(1), level: 3, wordCount: 10, category: 'Tales' }),
-  book('Zebra', { pinnedAt: at(2), level: 1, fraction: 0.5, addedAt: at(3), imported: true }),
+  book('Zebra', { pinnedAt: at(2), level: 1, fraction: 0.5, finishedAt: at(4), addedAt: at(3), imported: true }),
   book('Éclair', { level: 3, wordCount: 90, addedAt: at(9), lastOpenedAt: at(4) }),
   book('Yak', { titleZh: 'b', level: 5, fraction: 0.9, addedAt: at(1), lastOpenedAt: at(5), category: 'Tales' }),
   book('Grouped', { groupId: 'g', lastOpenedAt: at(7) }),
@@ -29,7 +29,7 @@ const printed = (sections: readonly ShelfSection[]) =>
 test.each([
   ['default', 'Zebra apple Éclair [Novels 1] Yak [empty 0]'],
   ['unknown', 'Zebra apple Éclair [Novels 1] Yak [empty 0]'],
-  ['progress', '[empty 0] [Novels 1] Yak Zebra apple Éclair'],
+  ['progress', '[empty 0] [Novels 1] Zebra Yak apple Éclair'],
   ['title', '[empty 0] [Novels 1] apple Yak Zebra Éclair'],
   ['level', '[empty 0] [Novels 1] Zebra apple Éclair Yak'],
   ['words', '[empty 0] [Novels 1] Éclair apple Yak Zebra'],

@@ -6,6 +6,7 @@ import { ReadingTimeTracker } from '../../../data/reading/reading_time_tracker.t
 import { recentReads, todayMinutesFor } from '../../../data/reading/recent_reads.ts';
 import { ContinueReadCard } from '../../../ui/books/continue_read_card.tsx';
 import { useNotifier } from '../../../ui/use_notifier.ts';
+import { useToday } from '../../../ui/use_today.ts';
 import { useCovered, useViewContext } from '../../../ui/view_context.ts';
 import styles from './home.module.css';
 
@@ -15,6 +16,7 @@ export function ReadingCard({ lang, level }: { readonly lang: string; readonly l
   const { library, session, preferences, bookRepository, learningProfile } = CoreScope.of(context);
   // Every page turn changes the library.
   useNotifier(useCovered() ? undefined : library);
+  const today = useToday();
   const books = recentReads(library).slice(0, 5);
 
   if (books[0]) {
@@ -22,7 +24,7 @@ export function ReadingCard({ lang, level }: { readonly lang: string; readonly l
     return (
       <ContinueReadCard
         books={books}
-        todayMinutes={todayMinutesFor(daily)}
+        todayMinutes={todayMinutesFor(daily, today)}
         resolver={bookRepository.resolveUrl}
         headers={bookRepository.authHeaders}
         authorOf={({ author }) => importedBookAuthorForDisplay(author, context.isEnglish)}

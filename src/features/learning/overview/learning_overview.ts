@@ -32,7 +32,11 @@ export interface LearningOverview {
   readonly totals: ReadingActivityTotals;
 }
 
-export function learningOverview(data: LearningData, { language, level }: OverviewFilters): LearningOverview {
+export function learningOverview(
+  data: LearningData,
+  { language, level }: OverviewFilters,
+  now = new Date(),
+): LearningOverview {
   const { rounds, metricDays, secondsByBook, meta } = data;
   const isActive = (round: ReadingRound) => hasCounted(round) || secondsOf(secondsByBook, round.bookKey) >= 1;
   const activeBooks = new Set(rounds.filter(isActive).map(({ bookKey }) => bookKey));
@@ -58,7 +62,7 @@ export function learningOverview(data: LearningData, { language, level }: Overvi
     hasReading: activeBooks.size > 0,
     languages: new Set(rounds.map((round) => round.language)),
     books: books.sort((a, b) => b.lastActive - a.lastActive),
-    days: buildReadingActivity(secondsByBook, shown, metricDays),
+    days: buildReadingActivity(secondsByBook, shown, metricDays, { now }),
     totals: {
       books: books.length,
       rounds: shown.filter(({ id }) => id !== '').length,

@@ -6,6 +6,7 @@ import { AppCard } from '../../../ui/pages/app_card.tsx';
 import { ErrorState } from '../../../ui/pages/error_state.tsx';
 import { LoadingState } from '../../../ui/pages/loading_state.tsx';
 import { useNotifier } from '../../../ui/use_notifier.ts';
+import { useToday } from '../../../ui/use_today.ts';
 import { useWidth } from '../../../ui/use_width.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { LanguageFilter } from '../language_filter.tsx';
@@ -28,7 +29,8 @@ interface OverviewViewProps extends TileActions {
 export function OverviewView(props: OverviewViewProps) {
   const { tr } = useViewContext();
   const { data, failed, filters, refresh } = useNotifier(props.state);
-  const overview = useMemo(() => data && learningOverview(data, filters), [data, filters]);
+  const today = useToday();
+  const overview = useMemo(() => data && learningOverview(data, filters, today), [data, filters, today]);
   if (failed) {
     const message = tr('阅读数据加载失败', 'Could not load reading data');
     return <ErrorState alone message={message} onRetry={refresh} retryTestId="error-retry" />;

@@ -51,14 +51,19 @@ export function vocabWord(
   };
 }
 
-export function vocabList({ words, activity }: VocabData, language: string | undefined, sort: VocabSort): VocabList {
+export function vocabList(
+  { words, activity }: VocabData,
+  language: string | undefined,
+  sort: VocabSort,
+  now = new Date(),
+): VocabList {
   const weightOf = ({ count }: VocabWord) => (sort === 'frequency' ? (count ?? 0) : 0);
   const shown = words
     .filter((word) => (language ?? word.language) === word.language)
     .sort((a, b) => weightOf(b) - weightOf(a) || b.lastLookup - a.lastLookup);
   const lookedUp = activity?.languages ?? new Set<string>();
   const hasLookups = language === undefined ? activity?.hasRecords : lookedUp.has(language);
-  const dates = recentActivityPoints(new Map(), chartDays).map(({ date }) => date);
+  const dates = recentActivityPoints(new Map(), chartDays, now).map(({ date }) => date);
   return {
     words: shown,
     languages: new Set([...words.map((word) => word.language), ...lookedUp]),

@@ -7,6 +7,7 @@ import { AppCard } from '../../../ui/pages/app_card.tsx';
 import { ErrorState } from '../../../ui/pages/error_state.tsx';
 import { LoadingState } from '../../../ui/pages/loading_state.tsx';
 import { useNotifier } from '../../../ui/use_notifier.ts';
+import { useToday } from '../../../ui/use_today.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import { LanguageFilter } from '../language_filter.tsx';
 import { LearningEmptyState } from '../learning_empty_state.tsx';
@@ -47,7 +48,8 @@ function Words({ state, data }: { readonly state: VocabPageState; readonly data:
   const { tr } = context;
   const { language, sort, deleting } = state;
   const { activity, partial, pending } = data;
-  const list = useMemo(() => vocabList(data, language, sort), [data, language, sort]);
+  const today = useToday();
+  const list = useMemo(() => vocabList(data, language, sort, today), [data, language, sort, today]);
   const { points, languages } = list;
   const words = deleting.size === 0 ? list.words : list.words.filter(({ entry }) => !deleting.has(entry.id));
   const sortLabels = { latest: tr('最新翻译', 'Most recent'), frequency: tr('最多翻译', 'Most translated') };

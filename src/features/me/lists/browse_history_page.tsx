@@ -8,6 +8,7 @@ import { showVunaToast } from '../../../ui/layers/vuna_toast.tsx';
 import { EmptyState } from '../../../ui/pages/empty_state.tsx';
 import { PageScaffold } from '../../../ui/pages/page_scaffold.tsx';
 import { useNotifier } from '../../../ui/use_notifier.ts';
+import { useToday } from '../../../ui/use_today.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import styles from './lists.module.css';
 import { visitBook } from './open_own_book.ts';
@@ -17,7 +18,8 @@ export function BrowseHistoryPage() {
   const context = useViewContext();
   const { tr, isEnglish } = context;
   const history = useNotifier(AppScope.of(context).browseHistory);
-  const groups = groupBy(history.entries, ({ at }) => visitPeriod(at));
+  const today = useToday();
+  const groups = groupBy(history.entries, ({ at }) => visitPeriod(at, today));
   const labels = { today: tr('今天', 'Today'), week: tr('本周', 'This week'), earlier: tr('更早', 'Earlier') };
   const clear = () =>
     history.clear().catch((error: unknown) => {
