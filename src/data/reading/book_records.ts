@@ -4,7 +4,8 @@ import { groupBy } from '../../common/group_by.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { decodeJson, objectsOf, textForm } from '../../common/json_values.ts';
 import { decodeStoredList, decodeStoredObjects, encodeStoredList } from '../records/stored_list.ts';
-import { ReadingMetricDay } from './reading_metric_day.ts';
+import { increaseOf, sumCounts } from './reading_activity.ts';
+import { oldestFirst, ReadingMetricDay } from './reading_metric_day.ts';
 import type { ReadText } from './reading_ranges.ts';
 import {
   countTranslated,
@@ -55,6 +56,23 @@ export class BookRecords {
     const json = day.toJson();
     const isOther = (known: JsonObject) => ['round_id', 'device_id', 'day'].some((key) => known[key] !== json[key]);
     this._days = [...this._days.filter(isOther), json];
+  }
+
+  /**
+   * Files under a day what a round has counted between two of its forms. Where the round has been on later days already,
+   * by a flight west or a clock set back, these hold it as well: a day's counters stand as at its end.
+   */
+  putCounts(before: ReadingRound, after: ReadingRound, day: string): void {
+    const today = ReadingMetricDay.ofRound(after, day);
+    const isOfRound = (known: JsonObject) => known['round_id'] === after.id && known['device_id'] === after.deviceId;
+    if (!this._days.some((known) => isOfRound(known) && textForm(known['day']) > day)) return this.putDay(today);
+    const days = oldestFirst(this.days.filter(({ roundIdentity }) => roundIdentity === after.identity));
+    const later = days.filter((known) => known.day > day);
+    const gain = increaseOf(after, before);
+    // What the round had counted before its days were kept is in all of them.
+    const last = days.findLast((known) => known.day <= day) ?? (after.keepsDays ? undefined : later[0]);
+    this.putDay(today.copyWith(sumCounts(last ? [last, gain] : [gain])));
+    for (const known of later) this.putDay(known.copyWith({ ...sumCounts([known, gain]), pending: today.pending }));
   }
 
   /** Adds text to what a round has read of the sections taken out; gives the round with its new counts. */

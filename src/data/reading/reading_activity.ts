@@ -79,7 +79,7 @@ export function activityOn(
     let previous: ReadingMetricDay | undefined;
     for (const day of days) {
       // What a round had counted before its days were kept belongs to none of them.
-      const isOwn = previous || round.keepsDays || day.day === dayKey(round.startedAt);
+      const isOwn = previous || round.keepsDays || day.day <= dayKey(round.startedAt);
       if (isOwn) addTo(increases, day.day, increaseOf(day, previous));
       const score = readingAutonomy(day.readChars, day.translatedChars, day.wordLookups);
       if (score !== undefined) addTo(scores, day.day, { score, weight: day.readChars });

@@ -81,6 +81,34 @@ test('each day with a change has the round’s counters as they stood at its end
   ]);
 });
 
+test('on days that come twice, by a flight west or a clock set back, each has what was read on it', async () => {
+  const { store } = openStore({ localOnly: true });
+  let read = 0;
+  for (const [day, chars] of [
+    [8, 100],
+    [7, 10],
+    [9, 1000],
+    [7, 20],
+    [8, 200],
+    [10, 5],
+  ] as const) {
+    vi.setSystemTime(new Date(2026, 2, day, 12));
+    await store.ensureRound(book);
+    await store.recordRead('imp_1', [range(1, 1, read, (read += chars))], 5);
+  }
+  const [rounds, days] = [await store.listRounds(), await store.listMetricDays()];
+  // The account's other devices don't know of the mark.
+  for (const shown of [rounds, rounds.map((round) => round.copyWith({ keepsDays: false }))]) {
+    const activity = buildReadingActivity(new Map(), shown, days, { days: 4, now: new Date(2026, 2, 10) });
+    expect(activity.map(({ readChars, activeSeconds }) => [readChars, activeSeconds])).toEqual([
+      [30, 10],
+      [300, 10],
+      [1000, 5],
+      [5, 5],
+    ]);
+  }
+});
+
 test.each([
   ['on the day after it was begun', '2026-03-08T09:00Z', 'UTC'],
   ['after the clock was set back', '2026-03-05T09:00Z', 'UTC'],

@@ -12,7 +12,7 @@ import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 import type { BookRecords } from './book_records.ts';
-import { oldestFirst, ReadingMetricDay } from './reading_metric_day.ts';
+import { oldestFirst, type ReadingMetricDay } from './reading_metric_day.ts';
 import { ReadingPull } from './reading_pull.ts';
 import type { ReadText } from './reading_ranges.ts';
 import { isValidRange } from './reading_ranges.ts';
@@ -232,7 +232,7 @@ export class ReadingLearningStore {
         pending: !this.localOnly && newest.serverBookId !== undefined,
       });
       book.putRound(round);
-      book.putDay(ReadingMetricDay.ofRound(round, dayKey(now)));
+      book.putCounts(newest, round, dayKey(now));
     };
     await this._recordsOf(await this._owner()).edit(bookKey, record, text);
   }

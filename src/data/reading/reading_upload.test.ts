@@ -170,7 +170,7 @@ test.each(Array.from({ length: 12 }, (_, i) => i + 1))(
     for (let step = 0; step < 60; step++) {
       const path = [`${api}/metric-days`, `${api}/time-days`, `${api}/rounds`][random(3)]!;
       if (random(2) === 0) service.disturb(path, troubles[random(4)]!);
-      if (random(20) === 0) vi.setSystemTime(Date.now() + 86_400_000);
+      if (random(15) === 0) vi.setSystemTime(Date.now() + [1, 1, -1][random(3)]! * 86_400_000);
       const index = random(2);
       if (random(12) === 0) devices[index] = await open({ service, device: devices[index]!.device.restart() });
       const { store, readFor } = devices[index]!;
