@@ -74,11 +74,10 @@ export class BookDownloads {
   }
 
   private async _forget(bookIds: readonly string[]): Promise<readonly string[]> {
-    const { state, files } = this._context;
+    const { state } = this._context;
     const paths = bookIds.map((id) => state.downloads.get(id) ?? '').filter((path) => path !== '');
     state.downloads = new Map([...state.downloads].filter(([id]) => !bookIds.includes(id)));
-    files.drop(paths);
-    await this._context.saveRemoval();
+    await this._context.saveRemoval(paths);
     return paths;
   }
 

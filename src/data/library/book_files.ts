@@ -6,8 +6,6 @@ const folder = 'books';
 
 /** The library's files under the documents folder. A file is deleted only when no stored list names it any more. */
 export class BookFiles {
-  private readonly _dropped = new Set<string>();
-
   constructor(private readonly _files: Files) {}
 
   write(path: string, content: Blob | AsyncIterable<Uint8Array>): Promise<void> {
@@ -31,25 +29,19 @@ export class BookFiles {
     }
   }
 
-  /** Marks files of a book that has left the library, to be deleted once that is stored. */
-  drop(paths: readonly string[]): void {
-    for (const path of paths) this._dropped.add(path);
-  }
-
-  /** False when there were none. */
-  async deleteDropped(state: LibraryState): Promise<boolean> {
+  /** Deletes those of these files that no book of the library has. */
+  async deleteUnlisted(paths: readonly string[], state: LibraryState): Promise<void> {
     const listed = filesOf(state);
-    const paths = [...this._dropped].filter((path) => !listed.has(path));
-    this._dropped.clear();
-    await this.delete(paths);
-    return paths.length > 0;
+    await this.delete(paths.filter((path) => !listed.has(path)));
   }
 
   /** Deletes what an ended run left behind. Only with lists that were read whole, or books would go. */
   async sweep(state: LibraryState): Promise<void> {
-    const listed = filesOf(state);
     const names = await this._files.list('documents', folder).catch(() => []);
-    await this.delete(names.map((name) => `${folder}/${name}`).filter((path) => !listed.has(path)));
+    await this.deleteUnlisted(
+      names.map((name) => `${folder}/${name}`),
+      state,
+    );
   }
 }
 

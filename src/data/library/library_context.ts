@@ -58,21 +58,24 @@ export class LibraryContext {
   /** Stores the present state in one step; `device` when a change concerns all accounts. False when it was refused. */
   async save({ device = false } = {}): Promise<boolean> {
     const stored = await this.storage.save(this.state, this.owner.id, { device });
-    if (stored && !this.storage.unsaved && (await this.files.deleteDropped(this.state)))
-      await this.tables.dropUnlisted(this.state);
     this._events.saved();
     return stored;
   }
 
   /**
-   * Stores a state without some books. Their files stay until then, so on a full device something else has to make
-   * the room for it.
+   * Stores a state without some books, and then deletes their files. False when it was refused: the files are all there,
+   * and the next start deletes those that no book has. On a full device something else has to make the room for it.
    */
-  async saveRemoval(): Promise<boolean> {
-    if (await this.save({ device: true })) return true;
-    if (!this._makeRoom) return false;
-    await this._makeRoom();
-    return this.save({ device: true });
+  async saveRemoval(files: readonly string[]): Promise<boolean> {
+    let stored = await this.save({ device: true });
+    if (!stored && this._makeRoom) {
+      await this._makeRoom();
+      stored = await this.save({ device: true });
+    }
+    if (!stored) return false;
+    await this.files.deleteUnlisted(files, this.state);
+    await this.tables.dropUnlisted(this.state);
+    return true;
   }
 
   private _load(owner: string | undefined): void {

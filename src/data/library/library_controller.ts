@@ -70,18 +70,19 @@ export class LibraryController extends ChangeNotifier {
       restoreGuide: () => this._guide.restore(),
       restored: () => this._restored(),
     });
+    this._imports = new ImportedBooks(this._context);
     this._guide = new UserGuideShelf(
       this._context,
+      this._imports,
       new BundledUserGuide(services.guide, files, preferences, this._context.tables),
     );
-    this._imports = new ImportedBooks(this._context);
     this._upload = new PositionUpload(this._context, bookRepository);
     this._sync = new ShelfSync(this._context, catalogRepository, this._upload);
     this._positions = new ReadingPositions(this._context, this._upload, this.hasBookRepository, this.sync);
     this._groups = localLibrary
       ? new LocalGroups(this._context)
       : new ServiceGroups(this._context, catalogRepository, this.sync);
-    this._edits = new ShelfEdits(this._context, this.sync);
+    this._edits = new ShelfEdits(this._context, this._imports, this.sync);
     this._downloads = new BookDownloads(this._context, bookRepository, services.imageCache);
   }
 

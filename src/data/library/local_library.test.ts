@@ -85,6 +85,34 @@ test.each(Object.keys(edits).flatMap((name) => (['fail', 'stop'] as const).map((
   },
 );
 
+test.each(['removal', 'removal of the guide', 'import'])(
+  '%s costs no book its file, whichever writes are refused while others go on beside it',
+  async (name) => {
+    for (let refused = 0; refused < 32; refused++) {
+      const device = copyOf(await settled);
+      const library: LibraryController = await openLocalLibrary(device, {
+        makeRoom: async () => void (await library.createGroup('Novels').catch(() => {})),
+      });
+      const { setAll } = device.preferences;
+      let writes = 0;
+      const set = vi.spyOn(device.preferences, 'setAll').mockImplementation(async (changes) => {
+        if (refused & (1 << writes++)) throw new Error('full');
+        await setAll.call(device.preferences, changes);
+      });
+      await edits[name]!(library).catch(() => {});
+      set.mockRestore();
+      await library.sync();
+      const picture = pictureOf(library);
+      library.dispose();
+      const next = device.restart();
+      const found = await openLocalLibrary(next);
+      expect(pictureOf(found)).toEqual(picture);
+      await expectSoundFiles(found, next);
+      found.dispose();
+    }
+  },
+);
+
 test.each(['fail', 'stop'] as const)(
   'the guide comes at the first or second start, should a write %s',
   async (kind) => {

@@ -1,15 +1,14 @@
 import type { BookSummary } from '../catalog/book_summary.ts';
-import { pathsOf } from './book_files.ts';
+import type { ImportedBooks } from './imported_books.ts';
 import type { LibraryContext } from './library_context.ts';
 import { ShelfItemModel, ShelfOp, ShelfSnapshot } from './library_models.ts';
 import { LibraryOfflineException } from './library_offline_exception.ts';
-import type { LibraryOperation } from './library_owner.ts';
-import type { LocalShelfEntry } from './local_shelf_entry.ts';
 
 /** Puts books on the shelf, pins them there and takes them off. */
 export class ShelfEdits {
   constructor(
     private readonly _context: LibraryContext,
+    private readonly _imports: ImportedBooks,
     private readonly _sync: () => Promise<boolean>,
   ) {}
 
@@ -54,27 +53,12 @@ export class ShelfEdits {
     const entry = state.entry(id);
     const bookId = state.catalogId(id);
     if (entry) {
-      await this._delete(entry, operation);
+      if (!(await this._imports.remove(entry, operation))) throw new LibraryOfflineException('删除失败，请重试');
     } else if (bookId !== undefined) {
       state.removeItems([bookId]);
       await this._send(new ShelfOp('remove', { bookIds: [bookId] }));
     }
     operation.check();
-  }
-
-  /** A deletion that can't be stored is undone: the book would be back at the next start. */
-  private async _delete(entry: LocalShelfEntry, operation: LibraryOperation): Promise<void> {
-    const { state, files } = this._context;
-    const place = state.entries.indexOf(entry);
-    state.removeEntry(entry.id);
-    files.drop(pathsOf(entry));
-    this._context.changed();
-    if (await this._context.saveRemoval()) return;
-    operation.check();
-    state.putEntry(entry, place);
-    this._context.changed();
-    await this._context.save({ device: true });
-    throw new LibraryOfflineException('删除失败，请重试');
   }
 
   private async _send(op: ShelfOp | undefined): Promise<void> {

@@ -1,6 +1,6 @@
 import { SerialQueue } from '../../../common/async/serial_queue.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
-import { pathsOf } from '../book_files.ts';
+import type { ImportedBooks } from '../imported_books.ts';
 import type { LibraryContext } from '../library_context.ts';
 import { LibraryOfflineException } from '../library_offline_exception.ts';
 import { type BundledUserGuide, userGuideId } from './bundled_user_guide.ts';
@@ -12,6 +12,7 @@ export class UserGuideShelf {
 
   constructor(
     private readonly _context: LibraryContext,
+    private readonly _imports: ImportedBooks,
     private readonly _guide: BundledUserGuide,
   ) {}
 
@@ -43,13 +44,9 @@ export class UserGuideShelf {
       const entry = await this._guide.prepare();
       operation.check();
       if (state.entry(userGuideId)) return;
-      state.putEntry(entry.copyWith({ addedAt: new Date() }));
       state.guideInstalled = true;
-      this._context.changed();
-      if (await this._context.save({ device: true })) return;
-      state.removeEntry(userGuideId);
-      this._context.changed();
-      throw new LibraryOfflineException('使用指南恢复失败，请重试');
+      if (!(await this._imports.add(entry.copyWith({ addedAt: new Date() }), operation)))
+        throw new LibraryOfflineException('使用指南恢复失败，请重试');
     });
     operation.check();
   }
@@ -57,19 +54,13 @@ export class UserGuideShelf {
   async remove(): Promise<void> {
     const operation = await this._context.owner.begin();
     await this._queue.run(async () => {
-      const { state, files } = this._context;
+      const { state } = this._context;
       operation.check();
       const entry = state.entry(userGuideId);
       if (!entry) return;
-      const place = state.entries.indexOf(entry);
-      state.removeEntry(userGuideId);
       state.guideInstalled = true;
-      this._context.changed();
-      files.drop(pathsOf(entry));
-      if (await this._context.saveRemoval()) return;
-      state.putEntry(entry, place);
-      this._context.changed();
-      throw new LibraryOfflineException('使用指南移除失败，请重试');
+      if (!(await this._imports.remove(entry, operation)))
+        throw new LibraryOfflineException('使用指南移除失败，请重试');
     });
   }
 }
