@@ -18,6 +18,7 @@ export class FontBook {
   private readonly _embedded = new Set<string>();
   private readonly _loaded = new Set<string>();
   private readonly _loading = new Map<string, Promise<void>>();
+  private _fontCount = 0;
   private _disposed = false;
 
   constructor(read: FontReader) {
@@ -27,6 +28,11 @@ export class FontBook {
   /** Nothing can be set in it, not even as boxes. */
   get isEmpty(): boolean {
     return this._loaded.size === 0 && this._embedded.size === 0;
+  }
+
+  /** Grows with each font file that arrives: a text may then be set in other letters than before. */
+  get fontCount(): number {
+    return this._fontCount;
   }
 
   /** What the book keeps of the library between two texts. */
@@ -113,6 +119,7 @@ export class FontBook {
 
   private _add(family: string, bytes: Uint8Array): void {
     this._provider.registerFont(bytes, family);
+    this._fontCount++;
     this._forgetFonts();
   }
 

@@ -9,9 +9,9 @@ import { prepareSection } from '../../src/engine/layout/section_resources.ts';
 import { ReaderSettings } from '../../src/engine/settings/reader_settings.ts';
 import { BookWorker } from '../../src/engine/worker/book_worker.ts';
 import type { SectionModel } from '../../src/engine/worker/section_model.ts';
+import { forgetLetters } from '../../src/skia/sized_font.ts';
 import { loadSkiaInBrowser } from '../../src/skia/load_in_browser.ts';
 import { skiaMemory } from '../../src/skia/skia.ts';
-import { forgetWords } from '../../src/skia/word_widths.ts';
 import { layOutAtOnce, layOutOneByOne, loadBrowserFonts } from './browser_layout.ts';
 import { Reading } from './reading.ts';
 
@@ -56,7 +56,7 @@ interface Step {
 /** Lays all sections out, as they show or as the app counts their pages. */
 async function layOut(spec: LayoutSpec, isAside: boolean): Promise<{ pages: number; steps: Step[] }> {
   const fonts = new FontRegistry();
-  forgetWords(fonts.fonts);
+  forgetLetters(fonts.fonts);
   const steps: Step[] = [];
   let pages = 0;
   for (const model of models) {

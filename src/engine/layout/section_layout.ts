@@ -17,9 +17,6 @@ export interface SectionResources {
   readonly fonts: SectionFonts;
 }
 
-/** So many that looking ahead pays, and so few that it doesn't hold up a frame. */
-const blocksAhead = 6;
-
 /** One section laid out for one spec. Grows while the layout runs. */
 export class SectionLayout {
   readonly sectionIndex: number;
@@ -78,7 +75,6 @@ export class SectionLayout {
           layouter = this._layouter(colors);
         }
         layouter.isQuick = this._isAside || onTheWay();
-        if (index % blocksAhead === 0) layouter.lookAhead(model.boxes.slice(index, index + blocksAhead));
         const block = yield* layOutOrSkip(layouter, box, index);
         if (colors !== paint()) this._layouter(paint()).repaintBlock(block);
         this._blocks.push(block);

@@ -1,7 +1,6 @@
 import type { EdgeInsets, Size } from '../../common/geometry.ts';
 import { Paragraph } from '../../skia/paragraph.ts';
 import type { ParagraphPiece, ParagraphStyle, PlacePiece } from '../../skia/paragraph_builder.ts';
-import { learnWords } from '../../skia/word_widths.ts';
 import type { BlockBox, InlineImage, ParagraphBox } from '../box/boxes.ts';
 import type { TextAlign, TextDirection } from '../css/computed_style.ts';
 import { BlockLayout, type ParagraphSetting, type PicturePlace } from './block_layout.ts';
@@ -54,21 +53,6 @@ export class SectionLayouter {
         return new BlockLayout(box, index, { height: 1 });
       case 'pageBreak':
         return new BlockLayout(box, index, { height: 0 });
-    }
-  }
-
-  /** Makes ready for the next blocks of a text that is laid out quickly. */
-  lookAhead(boxes: readonly BlockBox[]): void {
-    if (!this.isQuick) return;
-    const setting = { width: this._spec.contentWidth, align: 'start' } as const;
-    try {
-      const paragraphs = boxes.filter((box) => box.kind === 'paragraph');
-      const pieces = paragraphs.flatMap((box) => {
-        return this._prepare(box, { ...setting, fontSize: this.blockFontSize(box) }).content.pieces;
-      });
-      learnWords(this._fonts.book, pieces);
-    } catch {
-      // A block that fails does so again when its turn comes.
     }
   }
 
