@@ -49,6 +49,10 @@ test.each([
   ['torn', 'torn', '撕'],
   ['parked', 'parked', '停车'],
   ['losses', 'loss', '损失'],
+  ['rôle', 'role', '角色'],
+  ['Encyclopædia', 'encyclopaedia', '百科全书'],
+  ['manœuvres', 'manoeuvre', '策略'],
+  ['résumé', 'résumé', '简历'],
   ['it’s', 'it’s', '（= it is 或 it has）'],
 ])('%s leads to %s', async (word, headword, meaning) => {
   const translation = expect.stringContaining(meaning);

@@ -120,6 +120,8 @@ test('a pack is checked before it replaces the installed one, which answers unti
       await expect(before.installFromFile('es', 'incoming'), what).rejects.toThrow('词典文件不完整或语言不匹配');
     }
     expect((await open.lookup('word'))!.translation).toBe('旧');
+    // Only in English is a word with an accent the same word without it.
+    expect(await open.lookup('wórd')).toBeUndefined();
 
     await device.files.write('support', 'incoming', sound);
     const router = new DictRouter(new FakeDevice(faults, device.stored).files, english);

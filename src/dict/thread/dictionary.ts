@@ -32,7 +32,7 @@ async function loadSqlite() {
 
 /** One open dictionary: a database with the table `words`. */
 export class Dictionary {
-  private _isFrench: boolean | undefined;
+  private _language: string | undefined;
 
   private constructor(
     private readonly _database: Database,
@@ -67,7 +67,7 @@ export class Dictionary {
   lookup(word: string): DictEntry | undefined {
     const wanted = word.trim().normalize('NFC');
     if (wanted === '') return undefined;
-    const own = this._rowOfWord(wanted) ?? this._rowOfFrenchPart(wanted);
+    const own = this._rowOfWord(wanted) ?? this._rowOfVariant(wanted);
     if (!own) return undefined;
     const lemma = textOf(own, 'lemma');
     const leads = lemma !== undefined && lemma !== own['word'];
@@ -101,10 +101,16 @@ export class Dictionary {
     return this._row(word) ?? this._row(word.toLowerCase());
   }
 
+  private _rowOfVariant(word: string): Row | undefined {
+    this._language ??= String(languageOf(this._database));
+    if (this._language === 'fr') return this._rowOfFrenchPart(word);
+    // Elsewhere accents tell words apart.
+    const plain = this._language === 'en' ? withoutAccents(word) : word;
+    return plain === word ? undefined : this._rowOfWord(plain);
+  }
+
   /** "l’homme" is "homme", "poursuivit-il" "poursuivit": as rows they would be ten times all others. */
   private _rowOfFrenchPart(word: string): Row | undefined {
-    this._isFrench ??= languageOf(this._database) === 'fr';
-    if (!this._isFrench) return undefined;
     const typed = word.replaceAll('’', "'");
     const bare = typed.replace(/^(?:[cdjlmnst]|\p{L}*qu)'/iu, '');
     return this._rowOfWord(typed) ?? this._rowOfWord(bare) ?? this._rowOfWord(bare.split('-')[0]!);
@@ -118,6 +124,14 @@ export class Dictionary {
       this._find.reset();
     }
   }
+}
+
+const ligatures: Readonly<Record<string, string>> = { æ: 'ae', œ: 'oe', Æ: 'Ae', Œ: 'Oe' };
+
+/** "role" for "rôle", "encyclopaedia" for "encyclopædia". */
+function withoutAccents(word: string): string {
+  const plain = word.normalize('NFD').replace(/\p{M}/gu, '');
+  return plain.replace(/[æœ]/gi, (letter) => ligatures[letter]!);
 }
 
 /** Only packs name theirs. */
