@@ -57,13 +57,15 @@ export class BookOpening extends ChangeNotifier {
       if (isRetry && catalogId !== undefined && !library.byBookId(catalogId)?.downloaded) {
         await library.ensureDownloaded(await bookRepository.getBook(catalogId));
       }
+      // The one that was tapped may not have been on the device yet.
+      const relPath = this._reading.entry?.relPath || book?.relPath;
       const [file, { cfi, fraction }] = await Promise.all([
-        book ? files.forWorker('documents', book.relPath) : sampleBook(),
+        relPath === undefined ? sampleBook() : files.forWorker('documents', relPath),
         partingPlaceStored(library).then(() => startPlace(book, initialCfi, this._sources)),
         loadTextLibrary(),
       ]);
       if (!this._reading.isCurrent()) return;
-      const fileName = book?.relPath.split('/').at(-1) ?? 'sample.epub';
+      const fileName = relPath?.split('/').at(-1) ?? 'sample.epub';
       await engine.open(file, bookKey, fileName, sourceLang, {
         initialCfi: cfi,
         initialFraction: fraction,

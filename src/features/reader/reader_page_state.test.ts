@@ -239,7 +239,8 @@ test('a stored download that is no book is fetched anew from the catalogue by th
   const { library, bookRepository, files } = app.scope;
   const book = (await library.ensureDownloaded(await bookRepository.getBook('102'))).toShelfBook();
   await files.write('documents', book.relPath, '<html>');
-  const { opening } = await app.open({ book });
+  // As a page had it that was drawn before the download.
+  const { opening } = await app.open({ book: new ShelfBook({ ...book, relPath: '' }) });
   expect([opening.phase, library.byBookId('102')?.downloaded]).toEqual(['failed', false]);
   void opening.open();
   await until(() => opening.phase !== 'opening');

@@ -55,6 +55,7 @@ export function ReadingDetailSheet(props: ReadingDetailSheetProps) {
   const { library, promptStore, bookRepository } = AppScope.of(context);
   const state = useOwned(() => new ReadingDetailState(book.bookKey, book.libraryId, { store, library, promptStore }));
   const finished = useSelected(library, () => state.finished);
+  const isInLibrary = useSelected(library, () => state.isInLibrary);
   const loadedFor = useRef(reloadToken);
   useEffect(() => {
     if (loadedFor.current !== reloadToken) void state.refresh();
@@ -117,12 +118,14 @@ export function ReadingDetailSheet(props: ReadingDetailSheetProps) {
             onTap={() => setFinished(true)}
             testId="reading-detail-status-finished"
           />
-          <StatusButton
-            icon="replay"
-            label={tr('重新阅读', 'Read again')}
-            onTap={reread}
-            testId="reading-detail-action-reread"
-          />
+          {isInLibrary && (
+            <StatusButton
+              icon="replay"
+              label={tr('重新阅读', 'Read again')}
+              onTap={reread}
+              testId="reading-detail-action-reread"
+            />
+          )}
         </div>
       </header>
       {data ? (

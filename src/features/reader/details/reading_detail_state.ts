@@ -56,6 +56,11 @@ export class ReadingDetailState extends ChangeNotifier {
     return this._override ?? (this._entry ?? this._newestRound)?.finishedAt !== undefined;
   }
 
+  /** Else there is nothing to read again. */
+  get isInLibrary(): boolean {
+    return this._entry !== undefined;
+  }
+
   /** None for the overview of all rounds. */
   get roundId(): string | undefined {
     return this.data?.chronologicalRounds.find(({ id }) => id === this._roundId)?.id;
