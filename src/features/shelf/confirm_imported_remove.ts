@@ -10,12 +10,12 @@ export async function confirmImportedRemove(context: ViewContext, imported: read
   const text =
     imported.length === 1
       ? tr(
-          `将同时删除《${first.displayTitle}》的本地文件与阅读记录，不可恢复。`,
-          `This permanently deletes the local file and reading record for “${first.displayTitle}”.`,
+          `《${first.displayTitle}》将被永久删除，摘录和书签随之消失；笔记和阅读时长会保留。`,
+          `“${first.displayTitle}” is deleted for good, and its excerpts and bookmarks disappear with it; your notes and reading time stay.`,
         )
       : tr(
-          `将同时删除 ${imported.length} 本导入书的本地文件与阅读记录，不可恢复。内置书只离开书架。`,
-          `This permanently deletes the files and reading records for ${imported.length} imported books. Catalog books are removed from the shelf.`,
+          `${imported.length} 本导入书将被永久删除，摘录和书签随之消失；笔记和阅读时长会保留。内置书只离开书架。`,
+          `${imported.length} imported books are deleted for good, and their excerpts and bookmarks disappear with them; your notes and reading time stay. Catalog books are removed from the shelf.`,
         );
   return confirmWithDialog(context, {
     title: tr('删除导入书？', 'Delete imported books?'),
