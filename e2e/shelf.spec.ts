@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { buildEpub } from '../src/data/import/build_epub.ts';
 import { expect, startApp, test, top } from './testing/app.ts';
 import { chooseFile, importAndRead, leaveBook, novel, tile } from './testing/reading_screen.ts';
@@ -153,6 +153,29 @@ test('the same book from the picker and from another app stays one, with its pla
   await expect(text).toContainText('Paragraph 1.1 of');
   await leaveBook(page);
   await expect(tile(page, 'Story')).toContainText(['Story, anew', 'Story']);
+});
+
+test('a dialog whose code is late comes after an impatient second tap, and not after Cancel', async ({ page }) => {
+  await startApp(page);
+  await fillShelf(page, 1);
+  const late: Route[] = [];
+  await page.route(/confirm_imported_remove|group_dialog/, (route) => void late.push(route));
+  const arrive = async () => {
+    await expect.poll(() => late.length).toBe(1);
+    await late.pop()!.continue();
+  };
+
+  await longPress(book(page, 1));
+  await page.getByTestId('shelf-action-remove').tap();
+  await page.getByTestId('shelf-select-cancel').tap();
+  await arrive();
+  await longPress(book(page, 1));
+  await expect(page.getByTestId('shelf-action-remove')).toBeEnabled();
+
+  await page.getByTestId('shelf-action-group').tap();
+  await page.getByTestId('shelf-action-group').tap({ force: true });
+  await arrive();
+  await expect(page.getByTestId('group-new')).toBeVisible();
 });
 
 test('the import shows a language that is not on its list, and keeps a field in sight above the keyboard', async ({

@@ -28,3 +28,13 @@ test('a dialog whose code does not come says so, and ends as if it had been dism
   expect(await ask(context, 'yes')).toBe('yes');
   await expect(ask(context, '')).rejects.toThrow('Its own failure');
 });
+
+test('a dialog stays away from a reader who has gone elsewhere; a second tap on its button opens it once', async () => {
+  const context = new FakeViewContext();
+  const open = vi.fn(() => 'answer');
+  const ask = lazyLayer(async () => open);
+  const first = ask(context);
+  context.navigator.back();
+  expect(await Promise.all([first, ask(context)])).toEqual([undefined, 'answer']);
+  expect(open).toHaveBeenCalledTimes(1);
+});

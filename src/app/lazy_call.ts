@@ -33,25 +33,31 @@ export function lazyCall<A extends unknown[], R>(importCall: () => Promise<Call<
 }
 
 /**
- * As `lazyCall`, for a sheet or dialog that a tap opens: when its code doesn't come, the reader is told so, and the
- * call ends as if they had dismissed it.
+ * As `lazyCall`, for a sheet or dialog that a tap opens. Where its code doesn't come, the reader is told so; where they
+ * have turned to something else meanwhile, it stays away. Either way the call ends as if they had dismissed it.
  */
 export function lazyLayer<A extends [ViewContext, ...unknown[]], R>(
   importCall: () => Promise<Call<A, R>>,
-): (...args: A) => Promise<R | undefined> {
-  const notLoaded = new Error('The code did not come');
-  const open = lazyCall(() =>
-    importCall().catch((error: unknown) => {
+): LazyCall<A, R | undefined> {
+  let open: Call<A, R> | undefined;
+  const load = async () => {
+    open ??= await importCall();
+  };
+  const lazy = async (...args: A) => {
+    const [context] = args;
+    const { navigator } = context;
+    const { attention } = navigator;
+    // Not after another tap; one on the same button has asked anew, and opens it.
+    const isAwaited = () => navigator.attention === attention;
+    try {
+      open ??= await importCall();
+    } catch (error) {
       debugLog(`A sheet or dialog was not loaded: ${describeError(error)}`);
-      throw notLoaded;
-    }),
-  );
-  return (...args) =>
-    open(...args).catch((error: unknown) => {
-      if (error !== notLoaded) throw error;
-      const [context] = args;
       const text = context.tr('加载失败，请检查网络', 'Could not load. Check your connection.');
-      if (context.mounted) showVunaToast(context, text);
+      if (isAwaited()) showVunaToast(context, text);
       return undefined;
-    });
+    }
+    return isAwaited() ? open(...args) : undefined;
+  };
+  return Object.assign(lazy, { load });
 }

@@ -65,6 +65,7 @@ export class StackedRoute<R = unknown> implements AppRoute<R> {
 /** The app's stack of pages, sheets and dialogs, with an entry in the browser's history for each. */
 export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
   readonly overlay = new Overlay();
+  attention = 0;
   private _routes: readonly StackedRoute[];
   private _nextId = 1;
   private _blocker: ReactNode;
@@ -119,11 +120,13 @@ export class HistoryNavigator extends ChangeNotifier implements AppNavigator {
   }
 
   back(): void {
+    this.attention++;
     if (!this._blocker) this.top.handleBack('back');
   }
 
   /** False when there was nothing to take away. */
   escape(): boolean {
+    this.attention++;
     return !this._blocker && this.top.handleBack('escape');
   }
 

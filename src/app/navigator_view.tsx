@@ -24,6 +24,20 @@ export function NavigatorView({ navigator, children }: { navigator: HistoryNavig
     return () => window.removeEventListener('keydown', onKeyDown);
   }, [navigator]);
 
+  useEffect(() => {
+    const onTap = ({ target }: Event) => {
+      // The second half of a double tap lands on these, and nowhere else.
+      if (target instanceof Element && target.closest(`:disabled, .${styles.shield}`)) return;
+      navigator.attention++;
+    };
+    const listening = new AbortController();
+    const options = { capture: true, signal: listening.signal };
+    // A book's page sends no click, and a key no pointer.
+    window.addEventListener('pointerup', onTap, options);
+    window.addEventListener('click', onTap, options);
+    return () => listening.abort();
+  }, [navigator]);
+
   const pagesOver = (index: number) => routes.slice(index + 1).filter((route) => !route.over && !route.closing).length;
   return (
     <div className={styles.stack}>

@@ -37,6 +37,8 @@ export interface RouteOptions {
 /** The stack of pages, sheets and dialogs; those below keep their state. The system's Back closes the topmost. */
 export interface AppNavigator extends Pick<ChangeNotifier, 'addListener' | 'removeListener'> {
   readonly overlay: Overlay;
+  /** Changes whenever the reader turns to something, by a tap, Back or Escape. */
+  readonly attention: number;
   /** The first page is not alone. */
   readonly canPop: boolean;
   /** What the reader has before them. What took a while to come may open only while this is what it was at their tap. */

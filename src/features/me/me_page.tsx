@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { AppScope } from '../../app/app_scope.ts';
 import { ensureRegistered, SettingsPage } from '../../app/routes.tsx';
+import { logFailure } from '../../common/debug_log.ts';
 import { englishCount } from '../../common/format/english_count.ts';
 import { formatReadingDuration } from '../../common/format/format_reading_duration.ts';
 import { distinctBooksInMonth } from '../../data/history/browse_history.ts';
@@ -64,6 +65,7 @@ export function MePage({ active, onSignedOut, onOpenVocab, onOpenRecords }: MePa
 function Profile({ state }: { readonly state: MeState }) {
   const context = useViewContext();
   const { session } = AppScope.of(context);
+  useEffect(() => void ensureRegistered.load().catch(logFailure('The sign-in did not load')), []);
   const { pair, display } = session.tokens ?? {};
   if (session.localScope.userId === undefined && !state.accountStatus)
     return <div className={styles.profile}>{dash}</div>;

@@ -69,12 +69,13 @@ export function Tappable({ onTap, onLongPress, label, pressed, className, style,
         const target = (event.target as Element).closest('button, a, input, [role=button]');
         if (target === event.currentTarget) onTap?.();
       }}
-      onKeyDown={(event: KeyboardEvent) => {
+      onKeyDown={(event: KeyboardEvent<HTMLElement>) => {
         wasLong.current = false;
         if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
         event.preventDefault();
         // Not every keyboard has a menu key.
-        (event.shiftKey && onLongPress ? onLongPress : onTap)?.();
+        if (event.shiftKey && onLongPress) onLongPress();
+        else event.currentTarget.click();
       }}
       onPointerDown={onPointerDown}
       onPointerMove={onPointerMove}
