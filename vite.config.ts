@@ -31,6 +31,8 @@ export default defineConfig({
   build: {
     target: ['safari16.4', 'chrome112', 'firefox121'],
     modulePreload: { polyfill: false },
+    // Safari calls a sheet loaded while its rules still wait for others on their way, and a screen would open without them.
+    cssCodeSplit: false,
     rolldownOptions: {
       output: {
         // Left to itself the first screen comes as fifty small files, which pack badly.
