@@ -1,6 +1,11 @@
 import { type Color, cssColor, withAlpha } from '../../common/color.ts';
 import type { RasterImage } from '../../skia/raster_image.ts';
-import { type ReaderBackground, type ReaderThemeColor, readerThemeColors } from '../settings/reader_options.ts';
+import {
+  type ReaderBackground,
+  type ReaderThemeColor,
+  type ThemeColors,
+  readerThemeColors,
+} from '../settings/reader_options.ts';
 
 /** What only changes the colours of a page, never its lines. */
 export class PaintSpec {
@@ -8,6 +13,7 @@ export class PaintSpec {
   declare readonly textColor: Color;
   /** Links and marks. */
   declare readonly accentColor: Color;
+  declare readonly pictureGround: Color | undefined;
   declare readonly accent60: Color;
   declare readonly accent40: Color;
   declare readonly accent18: Color;
@@ -27,11 +33,12 @@ export class PaintSpec {
     dpr: number,
     background: Partial<Pick<PaintSpec, 'backgroundStyle' | 'backgroundImage'>> = {},
   ): PaintSpec {
-    const { pageColor, textColor, accentColor } = readerThemeColors[themeColor];
+    const { pageColor, textColor, accentColor, pictureGround }: ThemeColors = readerThemeColors[themeColor];
     return new PaintSpec({
       pageColor,
       textColor,
       accentColor,
+      pictureGround,
       accent60: withAlpha(accentColor, 0.6),
       accent40: withAlpha(accentColor, 0.4),
       accent18: withAlpha(accentColor, 0.18),

@@ -1,5 +1,5 @@
 import { clamp } from '../../common/clamp.ts';
-import { withAlpha } from '../../common/color.ts';
+import { type Color, withAlpha } from '../../common/color.ts';
 import { type Offset, type Rect, rectHeight, rectWidth, shiftRect } from '../../common/geometry.ts';
 import type { Canvas } from '../../skia/canvas.ts';
 import type { Paragraph } from '../../skia/paragraph.ts';
@@ -115,7 +115,18 @@ function paintParagraph(
 
 function paintPicture(canvas: Canvas, { rect, image }: PicturePlace, origin: Offset, spec: PaintSpec): Rect {
   const target = shiftRect(rect, origin.x, origin.y);
-  if (image) canvas.drawImage(image, target);
-  else canvas.strokeRect(target, withAlpha(spec.textColor, 0.3), 1);
+  if (image) {
+    if (spec.pictureGround !== undefined) paintGround(canvas, target, spec.pictureGround);
+    canvas.drawImage(image, target);
+  } else {
+    canvas.strokeRect(target, withAlpha(spec.textColor, 0.3), 1);
+  }
   return target;
+}
+
+/** Shows through the transparent parts of a picture. So much smaller that it can't stand out around any other. */
+function paintGround(canvas: Canvas, { left, top, right, bottom }: Rect, color: Color): void {
+  const inner = { left: left + 0.5, top: top + 0.5, right: right - 0.5, bottom: bottom - 0.5 };
+  const radius = Math.min(4, rectWidth(inner) / 6, rectHeight(inner) / 6);
+  if (radius > 0) canvas.drawRoundRect(inner, radius, color);
 }

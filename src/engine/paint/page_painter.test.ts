@@ -3,6 +3,7 @@ import { rect } from '../../common/geometry.ts';
 import { appFonts } from '../../skia/app_fonts.ts';
 import { Paragraph } from '../../skia/paragraph.ts';
 import { type Picture, rasterise } from '../../skia/picture.ts';
+import type { RasterImage } from '../../skia/raster_image.ts';
 import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import type { BlockBox } from '../box/boxes.ts';
 import { BlockLayout } from '../layout/block_layout.ts';
@@ -107,6 +108,29 @@ test('a picture that has not come shows its outline, and what it would show when
   expect(inside(image(100, 'A cat'))).toHaveLength(3);
   const long = inside(image(100, 'A cat on a mat and more that is to be seen '.repeat(3)));
   expect([long[0], long.at(-1)]).toEqual(outline);
+});
+
+test('at night black lines on no ground get a light one; other pictures and themes stay as they are', () => {
+  const drawing = rasterise(40, 40, (canvas) => canvas.drawRect(rect(0, 0, 20, 40), 0xff000000));
+  const photograph = rasterise(40, 40, (canvas) => canvas.fill(0xff203040));
+  const paint = (theme: 'night' | 'white', image: RasterImage) => {
+    const place = { path: 'a.png', rect: rect(0, 0, 40.4, 40.4), image };
+    const block = new BlockLayout(box('image'), 0, { height: 41, pictures: [place] });
+    const fragment = { block, firstLine: 0, lastLine: 0, offset: { x: 20.3, y: 100.3 }, rect: rect(0, 100, 200, 41) };
+    const page = new PagePainter(geometry).paint(pageOf(fragment), PaintSpec.fromTheme(theme, 1), undefined, '', '');
+    const pixels = rasterise(size.width, size.height, (canvas) => canvas.drawPicture(page));
+    page.dispose();
+    const values = pixels.readPixels();
+    pixels.dispose();
+    return { values, red: (x: number, y: number) => values[(y * size.width + x) * 4]! };
+  };
+  const night = paint('night', drawing);
+  expect([night.red(30, 120), night.red(50, 120) > 200, night.red(70, 120)]).toEqual([0, true, 11]);
+  expect(paint('white', drawing).red(50, 120)).toBe(250);
+  const reds = new Set(paint('night', photograph).values.filter((_, i) => i % 4 === 0));
+  expect([...reds].sort()).toEqual([0x0b, 0x20]);
+  drawing.dispose();
+  photograph.dispose();
 });
 
 test('a rule has equal margins', () => {

@@ -12,13 +12,21 @@ export interface ThemeColors {
   readonly pageColor: Color;
   readonly textColor: Color;
   readonly accentColor: Color;
+  /** Under pictures: their lines are mostly black, and their ground is often left out. */
+  readonly pictureGround?: Color;
 }
 
 export const readerThemeColors = {
   white: { label: '白色', pageColor: 0xfffafbfe, textColor: 0xff1b1b1b, accentColor: 0xff1689fa },
   sepia: { label: '米黄', pageColor: 0xfffff9e8, textColor: 0xff1b1b1b, accentColor: 0xff8b5a2b },
   green: { label: '护眼绿', pageColor: 0xffcbf4d6, textColor: 0xff1b1b1b, accentColor: 0xff3f6e4e },
-  night: { label: '夜间', pageColor: 0xff0b0b0b, textColor: 0xffa2a2a6, accentColor: 0xff83bdff },
+  night: {
+    label: '夜间',
+    pageColor: 0xff0b0b0b,
+    textColor: 0xffa2a2a6,
+    accentColor: 0xff83bdff,
+    pictureGround: 0xffd6d6da,
+  },
 } as const satisfies Record<string, ThemeColors>;
 export type ReaderThemeColor = keyof typeof readerThemeColors;
 
