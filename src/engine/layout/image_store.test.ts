@@ -120,13 +120,8 @@ test('all images together keep within their room until some are dropped', async 
   store.evictSection(0);
   expect(await store.load('4.png', 2048)).toBeDefined();
 
-  const released = ['1.png'];
-  const makeRoom = () => {
-    const path = released.pop();
-    if (path) store.release(path);
-    return path !== undefined;
-  };
-  expect(await store.load('0.png', 2048, makeRoom)).toBeDefined();
-  expect(await store.load('1.png', 2048, makeRoom)).toBeUndefined();
+  expect(await store.load('0.png', 2048)).toBeUndefined();
+  store.release('1.png');
+  expect(await store.load('0.png', 2048)).toBeDefined();
   store.clear();
 });

@@ -27,7 +27,6 @@ type ResourceReader = (path: string) => Promise<Uint8Array<ArrayBuffer> | undefi
 interface Entry {
   readonly sections: Set<number>;
   pendingSize?: Promise<Size | undefined>;
-  image?: RasterImage;
   pendingImage?: Promise<RasterImage | undefined>;
 }
 
@@ -48,6 +47,7 @@ export class ImageStore {
   private readonly _readResource: ResourceReader;
   private readonly _readImageResource: ResourceReader;
   private readonly _entries = new Map<string, Entry>();
+  private readonly _decoded = new Map<string, RasterImage>();
   /**
    * "unusable" for what can't be shown. Kept when all else is dropped: a new layout would wait for every file of the
    * section again, and for whatever is being decoded.
@@ -64,6 +64,22 @@ export class ImageStore {
   constructor(readResource: ResourceReader, readImageResource: ResourceReader) {
     this._readResource = readResource;
     this._readImageResource = readImageResource;
+  }
+
+  /** The images in memory, by path. */
+  get decoded(): ReadonlyMap<string, RasterImage> {
+    return this._decoded;
+  }
+
+  /** How large `load` makes an image whose size was asked for; undefined for what can't be shown. */
+  loadedSize(path: string, targetWidth: number): Size | undefined {
+    const known = this._sizes.get(path);
+    return known && known !== 'unusable' ? decodedSize(known, targetWidth) : undefined;
+  }
+
+  /** False where the images in memory leave no room for one of this size. */
+  hasRoomFor(size: Size): boolean {
+    return this._decodedBytes + this._reservedBytes + bytesIn(size) <= limits.maxDecodedBytes;
   }
 
   /** Size in pixels; undefined for what can't be shown, which is remembered. */
@@ -83,15 +99,14 @@ export class ImageStore {
   }
 
   /**
-   * The image itself, decoded for a width in device pixels; the first width asked for stays.
-   * Undefined when it can't be shown or there is no room for it now. `makeRoom` may release another image; it is
-   * asked until there is room or it answers false.
+   * The image itself, decoded for a width in device pixels, which stays until it is released.
+   * Undefined when it can't be shown or there is no room for it now.
    */
-  async load(path: string, targetWidth: number, makeRoom?: () => boolean): Promise<RasterImage | undefined> {
+  async load(path: string, targetWidth: number): Promise<RasterImage | undefined> {
+    const decoded = this._decoded.get(path);
+    if (decoded) return decoded;
     const entry = this._entryOf(path);
-    if (entry.image) return entry.image;
-    const decode = (bytes: Uint8Array<ArrayBuffer> | undefined) =>
-      this._decode(path, entry, bytes, targetWidth, makeRoom);
+    const decode = (bytes: Uint8Array<ArrayBuffer> | undefined) => this._decode(path, entry, bytes, targetWidth);
     entry.pendingImage ??= this._queue(path, entry, decode).then((image) => {
       delete entry.pendingImage;
       return image;
@@ -101,11 +116,11 @@ export class ImageStore {
 
   /** Gives up a decoded image. Whoever holds it must forget it; `load` decodes it again. */
   release(path: string): void {
-    const entry = this._entries.get(path);
-    if (!entry?.image) return;
-    this._decodedBytes -= bytesIn(entry.image);
-    entry.image.dispose();
-    delete entry.image;
+    const image = this._decoded.get(path);
+    if (!image) return;
+    this._decodedBytes -= bytesIn(image);
+    image.dispose();
+    this._decoded.delete(path);
   }
 
   /** A file of the book as it is, such as a font. It outlives all sections: a new layout still waits for it. */
@@ -203,17 +218,14 @@ export class ImageStore {
     entry: Entry,
     bytes: Uint8Array<ArrayBuffer> | undefined,
     targetWidth: number,
-    makeRoom: (() => boolean) | undefined,
   ): Promise<RasterImage | undefined> {
     if (!bytes || isSvg(path, bytes)) return undefined;
     const source = this._noteSize(path, readImageSize(bytes));
     if (!source || targetWidth <= 0) return undefined;
 
     const size = decodedSize(source, targetWidth);
+    if (!this.hasRoomFor(size)) return undefined;
     const needed = bytesIn(size);
-    while (this._decodedBytes + this._reservedBytes + needed > limits.maxDecodedBytes) {
-      if (!makeRoom?.()) return undefined;
-    }
     this._reservedBytes += needed;
     try {
       const image = await decodeImage(bytes, size);
@@ -221,7 +233,7 @@ export class ImageStore {
         image.dispose();
         return undefined;
       }
-      entry.image = image;
+      this._decoded.set(path, image);
       this._decodedBytes += bytesIn(image);
       return image;
     } finally {
@@ -230,6 +242,7 @@ export class ImageStore {
   }
 }
 
-function bytesIn({ width, height }: Size): number {
+/** At four bytes a pixel. */
+export function bytesIn({ width, height }: Size): number {
   return width * height * 4;
 }

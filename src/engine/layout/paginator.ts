@@ -224,7 +224,7 @@ function bandsOf({ table, paragraph }: BlockLayout): Bands {
 }
 
 /** Lines are seen from the text, bands from the block. */
-function contentTop({ box }: BlockLayout): number {
+export function contentTop({ box }: BlockLayout): number {
   return box.kind === 'paragraph' ? box.style.padding.top : 0;
 }
 

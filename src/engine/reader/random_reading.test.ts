@@ -1,9 +1,15 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { shortBooks } from '../../../service/content/catalog/short_books.ts';
 import { corpus, corpusBook } from '../../../tools/corpus.ts';
+import { rasterise } from '../../skia/picture.ts';
 import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
+import { imageResourceLimits } from '../layout/image_store.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
+import { picturesOf } from './place/visible_pictures.ts';
+import type { ReaderEngine } from './reader_engine.ts';
+import { pictureBook, pictureColor } from './testing/picture_book.ts';
 import { phone, tablet, TestReader, wait } from './testing/reader_in_tests.ts';
+import { paintFlow } from './views/paint_flow.ts';
 
 setUpSkia();
 
@@ -18,10 +24,53 @@ const ofCorpus = [
   'idpf/epub30-test-0100.epub',
 ];
 const ofEveryCheckout = ['Vuna User Guide', 'Aladdin'];
+const heavy = 'a book heavy with pictures';
 const books = [
   ...(corpus ? ofCorpus : []).map((name) => ({ name, file: () => corpusBook(name) })),
   ...ofEveryCheckout.map((name) => ({ name, file: shortBooks().find(({ title }) => title === name)!.file })),
+  { name: heavy, file: heavyBook },
 ];
+
+const { maxDecodedBytes } = imageResourceLimits;
+const setPictureRoom = (bytes: number) => Object.assign(imageResourceLimits, { maxDecodedBytes: bytes });
+afterEach(() => setPictureRoom(maxDecodedBytes));
+
+/** Chapters of plates, of many pictures in a text and in a table, and of one page. */
+function heavyBook(): Uint8Array {
+  const many = (from: number, each: (i: number) => string) =>
+    Array.from({ length: 12 }, (_, i) => each(from + i)).join('');
+  const words = 'Words about what the pictures show, and about some other things. '.repeat(8);
+  const plates = (from: number) => many(from, (i) => `<p>${i}</p><img src="${i}.png"/>`);
+  return pictureBook(
+    [
+      plates(0),
+      `<p>${words}</p>`,
+      `<img src="0.png"/><p>${words}</p>`,
+      `<p>${many(12, (i) => `${words} <img src="${i}.png" width="90"/> `)}</p>`,
+      `<table>${many(0, (i) => `<tr><td>Row ${i}</td><td>as <img src="${i}.png" width="60"/></td></tr>`)}</table>`,
+      plates(12),
+    ],
+    Array.from({ length: 24 }, (_, i) => ({ width: 300, height: 400 + 8 * i })),
+  );
+}
+
+/** Those whose middle has another colour than all pictures of the heavy book. */
+function emptyFrames(engine: ReaderEngine): string[] {
+  const { view } = engine['_context'].geometry.value;
+  const image = rasterise(view.width, view.height, (canvas) => {
+    if (engine.isFlowing) paintFlow(canvas, engine, view, engine.scrollOffset);
+    else canvas.drawPicture(engine.currentPicture!);
+  });
+  const pixels = new DataView(image.readPixels().slice().buffer);
+  image.dispose();
+  return picturesOf(engine.visibleFragments)
+    .filter(({ rect }) => {
+      const x = Math.round((rect.left + rect.right) / 2);
+      const y = Math.round((Math.max(rect.top, 0) + Math.min(rect.bottom, view.height)) / 2);
+      return pixels.getUint32(4 * (y * view.width + x)) >>> 8 !== (pictureColor & 0xffffff);
+    })
+    .map(({ picture }) => picture.path);
+}
 
 /** None of these leads the reader elsewhere. */
 const changes = ['resize', 'insets', 'font', 'indent', 'theme', 'mode', 'layout', 'mark', 'prepare'];
@@ -46,6 +95,8 @@ test.each(books)(
     const reader = new TestReader();
     const { engine } = reader;
     const bytes = book.file();
+    // As much as a quarter of its pictures take.
+    if (book.name === heavy) setPictureRoom(4 * 2 ** 20);
     let settings = new ReaderSettings();
     const apply = (changes: Partial<ReaderSettings>) => engine.applySettings((settings = settings.copyWith(changes)));
     const reopen = () => reader.open(bytes, { initialCfi: engine.lastLocation?.cfi ?? '' });
@@ -107,6 +158,10 @@ test.each(books)(
         expect(engine.isFlowing || engine.currentPicture !== undefined, `a picture after ${done.join(', ')}`).toBe(
           true,
         );
+        if (book.name === heavy) {
+          engine.highlights.clearAll();
+          await vi.waitFor(() => expect(emptyFrames(engine), `empty after ${done.join(', ')}`).toEqual([]), 5000);
+        }
         if (random() < 0.7) continue;
         for (let n = Math.floor(random() * 5); n > 0; n--) {
           done.push(pick(changes));

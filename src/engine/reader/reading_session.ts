@@ -12,6 +12,7 @@ import { PagePictures } from './pages/page_pictures.ts';
 import { PageWalk } from './pages/page_walk.ts';
 import { PageWindow } from './pages/page_window.ts';
 import { Relayout } from './pages/relayout.ts';
+import { PicturesAround } from './place/pictures_around.ts';
 import { Position } from './place/position.ts';
 import { SectionImages } from './place/section_images.ts';
 import { Sections } from './place/sections.ts';
@@ -51,7 +52,7 @@ export class ReadingSession {
     const isOpen = context.generations.sameBook();
     const calls: SessionCalls = {
       arrived: () => this._arrived(),
-      settled: () => this._settled(),
+      scrolled: () => void this._images.fetch(),
       report: () => this.reporter.report(),
       repaint: (section) => {
         if (isOpen()) this.repaint(section);
@@ -64,7 +65,7 @@ export class ReadingSession {
 
     const sections = (this.sections = new Sections(context, book));
     const position = (this.position = new Position(context, sections));
-    this._images = new SectionImages(context, book, sections, position, calls);
+    this._images = new SectionImages(context, book, new PicturesAround(context, book, sections, position), calls);
 
     this.tocPages = new TocPages(context, book, sections);
     const count = (this.count = new WholeBookCount(context, book, sections, this.tocPages, calls));
@@ -144,11 +145,6 @@ export class ReadingSession {
     if (!hasOtherPages) return;
     this.autoPaging.pagesMoved();
     void this.count.run();
-  }
-
-  private _settled(): void {
-    this.reporter.report();
-    void this._images.fetch();
   }
 
   private async _prepareAround(): Promise<void> {

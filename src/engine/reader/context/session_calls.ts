@@ -2,8 +2,8 @@
 export interface SessionCalls {
   /** Another place shows, or the same one in another layout. */
   arrived(): void;
-  /** The scrolling text has come to rest. */
-  settled(): void;
+  /** The text has scrolled for a moment, and may go on. */
+  scrolled(): void;
   /** More is known of the place that shows. */
   report(): void;
   /** Paints the pages anew, or those of one section. */

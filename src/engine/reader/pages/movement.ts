@@ -9,12 +9,13 @@ import type { Relayout } from './relayout.ts';
 /** A flow that stands so near to its end is at its end. */
 const atEnd = 1;
 const leastStep = 0.5;
-/** A position is told once the scrolling has come to rest. */
+/** A position is told once the scrolling has come to rest for so long. */
 const settleTime = 200;
 
 /** Moves by a page, or by a screen while the text scrolls. Answers false where nothing moved. */
 export class Movement {
   private _settle: ReturnType<typeof setTimeout> | undefined;
+  private _lookAround: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly _context: EngineContext,
@@ -62,6 +63,7 @@ export class Movement {
 
   dispose(): void {
     clearTimeout(this._settle);
+    clearTimeout(this._lookAround);
   }
 
   private async _moveScreen(step: 1 | -1): Promise<boolean> {
@@ -90,7 +92,12 @@ export class Movement {
     if (hitRects.length + flashRects.length > 0) this._context.highlights.clearAll();
     this._context.pagesChanged();
     clearTimeout(this._settle);
-    this._settle = setTimeout(() => this._calls.settled(), settleTime);
+    this._settle = setTimeout(() => this._calls.report(), settleTime);
+    // Text that scrolls by itself doesn't come to rest.
+    this._lookAround ??= setTimeout(() => {
+      this._lookAround = undefined;
+      this._calls.scrolled();
+    }, settleTime);
   }
 
   private _arrive(from: number, to: number, show: () => void): void {

@@ -1,132 +1,126 @@
-import type { PicturePlace } from '../../layout/block_layout.ts';
+import { rectWidth, type Size } from '../../../common/geometry.ts';
+import { bytesIn, imageResourceLimits } from '../../layout/image_store.ts';
 import type { SectionLayout } from '../../layout/section_layout.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import type { SessionCalls } from '../context/session_calls.ts';
-import type { Position } from './position.ts';
-import type { Sections } from './sections.ts';
+import type { PictureAround, PicturesAround } from './pictures_around.ts';
 
-/** Pages around the present one whose pictures may take the room of others. */
-const nearPages = 3;
+/** How large each picture is to be in memory, by path. Those that got no room are left out. */
+type Plan = ReadonlyMap<string, { readonly targetWidth: number; readonly size: Size }>;
 
-/** In blocks: farther than any of the present section. */
-const otherSection = 1e6;
-
-interface PictureInBlock {
-  readonly block: number;
-  readonly place: PicturePlace;
-}
-
-interface Wanted {
-  readonly section: number;
-  readonly place: PicturePlace;
-  /** In blocks from the present page; pictures of other sections come after all of the present one's. */
+interface Missing {
+  readonly path: string;
+  /** To the nearest of its places. */
   readonly distance: number;
-  readonly isNear: boolean;
+  readonly places: readonly PictureAround[];
+  readonly plan: Plan;
 }
 
-/** Fetches the pictures of the sections around the reader, those on view first, and keeps those when room is short. */
+/** Gives the memory that pictures may take to those nearest to what is on view, whatever moved the reader. */
 export class SectionImages {
-  /** Looked up once: most chapters have no picture, and some have ten thousand paragraphs. */
-  private readonly _places = new WeakMap<SectionLayout, readonly PictureInBlock[]>();
   /** What the browser can't draw, such as a drawing in SVG. */
   private readonly _undrawable = new Set<string>();
-  private _isWanted = false;
+  /** With pictures that have come since their pages were painted. */
+  private readonly _unpainted = new Set<SectionLayout>();
   private _isFetching = false;
 
   constructor(
     private readonly _context: EngineContext,
     private readonly _book: OpenBook,
-    private readonly _sections: Sections,
-    private readonly _position: Position,
+    private readonly _around: PicturesAround,
     private readonly _calls: SessionCalls,
   ) {}
 
   /** For a section that is laid out now, and whenever the reader has moved. */
   async fetch(): Promise<void> {
-    this._isWanted = true;
+    this._paint();
+    // The one under way looks around anew after each picture.
     if (this._isFetching) return;
     this._isFetching = true;
     try {
-      while (this._isWanted) {
-        this._isWanted = false;
-        await this._fetchAll();
+      let missing = this._nearestMissing();
+      while (missing) {
+        await this._load(missing);
+        const next = this._nearestMissing();
+        // The pages on view don't wait for the pictures of others, nor those a turn away for the rest.
+        if (!next || turnsAway(next) > turnsAway(missing)) this._paint();
+        missing = next;
       }
     } finally {
       this._isFetching = false;
     }
   }
 
-  private async _fetchAll(): Promise<void> {
-    const sameLayout = this._context.generations.sameLayout();
-    const missing = this._all().filter(({ place }) => !place.image && !this._undrawable.has(place.path));
-    // The pages on view are painted again as soon as their own pictures are there.
-    for (const isNear of [true, false]) {
-      const arrived = new Set<number>();
-      for (const wanted of missing.filter((each) => each.isNear === isNear)) {
-        if (!sameLayout() || (!isNear && this._isWanted)) return;
-        if (await this._fetchOne(wanted)) arrived.add(wanted.section);
-      }
-      if (sameLayout()) for (const section of arrived) this._calls.repaint(section);
+  private _nearestMissing(): Missing | undefined {
+    const pictures = this._around.nearestFirst;
+    const plan = this._plan(pictures);
+    const isMissing = ({ place: { path, image } }: PictureAround) =>
+      (image?.width ?? 0) < (plan.get(path)?.size.width ?? 0);
+    const nearest = pictures.find(isMissing);
+    if (!nearest) return undefined;
+    const { path } = nearest.place;
+    return { path, distance: nearest.distance, places: pictures.filter(({ place }) => place.path === path), plan };
+  }
+
+  /** Each place in turn gets room for a picture as wide as it shows, until there is none left. */
+  private _plan(nearestFirst: readonly PictureAround[]): Plan {
+    const { devicePixelRatio } = this._context.geometry.value;
+    const plan = new Map<string, { targetWidth: number; size: Size }>();
+    let room = imageResourceLimits.maxDecodedBytes;
+    for (const { path, rect } of nearestFirst.map(({ place }) => place)) {
+      const targetWidth = Math.ceil(rectWidth(rect) * devicePixelRatio);
+      const planned = plan.get(path);
+      if (targetWidth <= (planned?.targetWidth ?? 0) || this._undrawable.has(path)) continue;
+      const size = this._book.images.loadedSize(path, targetWidth);
+      if (!size) continue;
+      room -= bytesIn(size) - (planned ? bytesIn(planned.size) : 0);
+      if (room < 0) break;
+      plan.set(path, { targetWidth, size });
+    }
+    return plan;
+  }
+
+  private async _load({ path, places, plan }: Missing): Promise<void> {
+    const { targetWidth, size } = plan.get(path)!;
+    this._makeRoom(path, size, plan);
+    const image = await this._book.images.load(path, targetWidth);
+    const shown = places.filter(({ layout }) => this._isAtHand(layout));
+    if (!image && shown.length > 0) this._undrawable.add(path);
+    for (const { layout, place } of image ? shown : []) {
+      place.image = image;
+      this._unpainted.add(layout);
     }
   }
 
-  private async _fetchOne({ section, place, distance, isNear }: Wanted): Promise<boolean> {
-    const layout = this._sections.layout(section);
-    const { contentWidth } = this._sections.spec;
-    let isFull = false;
-    const makeRoom = () => {
-      isFull = !(isNear && this._releaseFarthest(distance));
-      return !isFull;
-    };
-    const width = Math.round(contentWidth * this._context.geometry.value.devicePixelRatio);
-    const image = await this._book.images.load(place.path, width, makeRoom);
-    if (!layout || this._sections.layout(section) !== layout) return false;
-    if (!image && !isFull) this._undrawable.add(place.path);
-    place.image = image;
-    return image !== undefined;
+  /** What is larger than planned, or not planned at all, stays until its room is needed. */
+  private _makeRoom(path: string, size: Size, plan: Plan): void {
+    const { images } = this._book;
+    const hasRoom = images.hasRoomFor(size);
+    for (const [held, { width }] of images.decoded) {
+      const isTooLarge = width > (plan.get(held)?.size.width ?? 0);
+      if (held === path ? width < size.width : isTooLarge && !hasRoom) this._release(held);
+    }
   }
 
-  /** Gives up the image whose nearest use is the farthest, if that is farther away than the one to come. */
-  private _releaseFarthest(than: number): boolean {
-    const nearestUse = new Map<string, number>();
-    const shown = this._all().filter(({ place }) => place.image);
-    for (const { place, distance } of shown) if (!nearestUse.has(place.path)) nearestUse.set(place.path, distance);
-    const [path, distance] = [...nearestUse].at(-1) ?? ['', 0];
-    if (distance <= than) return false;
-    for (const { place } of shown) if (place.path === path) place.image = undefined;
+  private _release(path: string): void {
+    for (const { place } of this._around.nearestFirst) if (place.path === path) place.image = undefined;
     this._book.images.release(path);
-    return true;
   }
 
-  /** Nearest first. */
-  private _all(): Wanted[] {
-    const present = this._position.address;
-    const pages = this._sections.layout(present.section)?.pages ?? [];
-    const near = pages.slice(Math.max(0, present.page - 1), present.page + nearPages).flatMap((page) => page.fragments);
-    const nearBlocks = new Set(near.map(({ block }) => block.index));
-    const first = pages[present.page]?.fragments[0]?.block.index ?? 0;
-    return [...this._book.layouts.layouts.values()]
-      .filter(({ complete }) => complete)
-      .flatMap((layout) => {
-        const section = layout.sectionIndex;
-        const away = Math.abs(section - present.section);
-        return this._placesIn(layout).map(({ block, place }) => ({
-          section,
-          place,
-          distance: away === 0 ? Math.abs(block - first) : otherSection * away + block,
-          isNear: away === 0 && nearBlocks.has(block),
-        }));
-      })
-      .sort((a, b) => a.distance - b.distance);
+  private _paint(): void {
+    const layouts = [...this._unpainted].filter((layout) => this._isAtHand(layout));
+    this._unpainted.clear();
+    for (const { sectionIndex } of layouts) this._calls.repaint(sectionIndex);
   }
 
-  private _placesIn(layout: SectionLayout): readonly PictureInBlock[] {
-    let places = this._places.get(layout);
-    if (!places) {
-      places = layout.blocks.flatMap((block) => block.allPictures.map((place) => ({ block: block.index, place })));
-      this._places.set(layout, places);
-    }
-    return places;
+  private _isAtHand(layout: SectionLayout): boolean {
+    return this._book.layouts.layoutOf(layout.sectionIndex) === layout;
   }
+}
+
+/** 0 for what is on view; whatever lies beyond the next turn counts as two. */
+function turnsAway({ distance }: Missing): number {
+  if (distance < 0) return 0;
+  return distance < 1 ? 1 : 2;
 }
