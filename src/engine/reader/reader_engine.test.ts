@@ -433,6 +433,21 @@ test('text that scrolls by itself tells its place when asked, and waits while it
   await expect.poll(() => engine.scrollOffset).toBeGreaterThan(2000);
 });
 
+test('the chapters around another one are made ready though its text scrolls on at once', async () => {
+  const reader = newReader();
+  const { engine } = reader;
+  engine.applySettings(new ReaderSettings({ pageMode: 'scroll' }));
+  await reader.open(testBook(['a', 'b', 'c', 'd', 'e'].map((name) => chapter(name, 40))));
+  const expectReady = (sections: readonly number[]) => {
+    const laidOut = () => [...engine['_session']!.book.layouts.layouts.keys()].sort();
+    return expect.poll(laidOut, { timeout: 10_000 }).toEqual(sections);
+  };
+  await expectReady([0, 1]);
+  engine.relocates.listen(() => queueMicrotask(() => engine.scrollTo(engine.scrollOffset + 2)));
+  await engine.goToSection(3);
+  await expectReady([2, 3, 4]);
+});
+
 test('a place that is told again with its numbers is the same place; in another layout it is not', async () => {
   const reader = newReader();
   const { engine, locations } = reader;

@@ -148,11 +148,12 @@ export class ReadingSession {
   }
 
   private async _prepareAround(): Promise<void> {
-    const { section } = this.position;
-    const stillShows = this.position.stillShows();
+    const sameLayout = this._context.generations.sameLayout();
     void this.window.prepareAround();
     await afterFrame();
-    if (!stillShows()) return;
+    if (!sameLayout()) return;
+    // Text that scrolls has moved on by now.
+    const { section } = this.position;
     this.pictures.dropFar(this.sections.evictFar(section));
     this.sections.preloadAround(section);
     await this._images.fetch();
