@@ -116,7 +116,9 @@ function paintParagraph(
 function paintPicture(canvas: Canvas, { rect, image }: PicturePlace, origin: Offset, spec: PaintSpec): Rect {
   const target = shiftRect(rect, origin.x, origin.y);
   if (image) {
-    if (spec.pictureGround !== undefined) paintGround(canvas, target, spec.pictureGround);
+    // Of one pixel are only invisible pictures that hold others apart.
+    const isDrawing = image.width > 1 && image.height > 1;
+    if (spec.pictureGround !== undefined && isDrawing) paintGround(canvas, target, spec.pictureGround);
     canvas.drawImage(image, target);
   } else {
     canvas.strokeRect(target, withAlpha(spec.textColor, 0.3), 1);

@@ -106,11 +106,7 @@ export class ReaderEngine {
       );
       generations.bookOpened();
       const session = new ReadingSession(this._context, book, () => this.next('autoPage'));
-      book.layouts.onSectionComplete = (section) => {
-        // First: what the session paints then shows numbers that fit.
-        session.count.check();
-        session.sectionCompleted(section);
-      };
+      book.layouts.onSectionComplete = (section) => session.sectionCompleted(section);
       this._session = session;
       step = '初始页排版失败';
       const place = { initialCfi, initialFraction };

@@ -105,6 +105,8 @@ export class ReadingSession {
 
   /** A section is laid out to its end: its pictures can come, and the flow knows where it ends. */
   sectionCompleted(section: number): void {
+    // First: what is painted then shows numbers that fit.
+    this.count.check();
     if (section === this.position.section && this.position.stayWithinFlow()) this.reporter.report();
     this._context.pagesChanged();
     if (!this._context.ready.value) return;
