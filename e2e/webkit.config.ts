@@ -9,12 +9,13 @@ export const driver = `http://127.0.0.1:${driverPort}`;
 export default defineConfig({
   testDir: 'webkit',
   testMatch: 'journey.ts',
-  outputDir: '../test-results/webkit',
+  // The devices' folders; another run empties `test-results` when it starts, and they would lose all that they keep.
+  outputDir: `../node_modules/.cache/vuna/webkit-${port}`,
   preserveOutput: 'never',
   reporter: 'list',
   timeout: 300_000,
   expect: { timeout: 60_000 },
-  retries: 2,
+  retries: 1,
   // The driver knows one browser at a time.
   workers: 1,
   use: { baseURL: `http://localhost:${port}` },
