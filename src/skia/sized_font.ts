@@ -100,7 +100,7 @@ export function sizedFont(fonts: FontBook, style: TextStyle): SizedFont {
   }
   let found = all.styles.get(style);
   if (found) return found;
-  const { families, size, weight, italic, letterSpacing = 0, wordSpacing = 0 } = style;
+  const { families, size, weight = 400, italic = false, letterSpacing = 0, wordSpacing = 0 } = style;
   const name = [weight, italic, letterSpacing / size, wordSpacing / size, ...families].join('|');
   const font = all.fonts.get(name) ?? new MeasuredFont(fonts, style);
   all.fonts.set(name, font);
