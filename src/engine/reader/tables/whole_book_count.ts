@@ -1,4 +1,5 @@
 import { clamp } from '../../../common/clamp.ts';
+import type { SpineItem } from '../../book/book_info.ts';
 import type { WholeBookPages } from '../caches/whole_book_pages_cache.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
@@ -6,6 +7,9 @@ import type { SessionCalls } from '../context/session_calls.ts';
 import type { PageAddress } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';
 import type { TocPages } from './toc_pages.ts';
+
+/** One by one, each short section would wait for a frame of its own. */
+const sectionsAtOnce = 4;
 
 /** Numbers the pages through the whole book. Counts them when nothing else is to do, unless they were stored. */
 export class WholeBookCount {
@@ -101,13 +105,10 @@ export class WholeBookCount {
     const { signature } = this._sections.spec;
     const lengths: number[] = [];
     this._isWhole = true;
-    for (const { index, linear } of this._book.info.spine) {
-      try {
-        lengths.push(linear ? await this._countIn(index) : 0);
-      } catch {
-        lengths.push(0);
-        this._isWhole = false;
-      }
+    const { spine } = this._book.info;
+    for (let at = 0; at < spine.length; at += sectionsAtOnce) {
+      const items = spine.slice(at, at + sectionsAtOnce);
+      lengths.push(...(await Promise.all(items.map((item) => this._countIn(item)))));
       if (!sameLayout()) return false;
     }
     this._use(this._asShown(countOf(lengths)), signature, { isCountedBefore: false });
@@ -115,12 +116,18 @@ export class WholeBookCount {
     return true;
   }
 
-  private async _countIn(section: number): Promise<number> {
-    const length = await this._sections.inspect(section, (laidOut) => {
-      this._tocPages.note(laidOut);
-      return laidOut.layout.pages.length;
-    });
-    return length ?? 0;
+  private async _countIn({ index, linear }: SpineItem): Promise<number> {
+    if (!linear) return 0;
+    try {
+      const length = await this._sections.inspect(index, (laidOut) => {
+        this._tocPages.note(laidOut);
+        return laidOut.layout.pages.length;
+      });
+      return length ?? 0;
+    } catch {
+      this._isWhole = false;
+      return 0;
+    }
   }
 
   private _use(pages: WholeBookPages, signature: string, { isCountedBefore }: { isCountedBefore: boolean }): void {
