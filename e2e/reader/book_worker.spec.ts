@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { testBook } from '../../src/engine/worker/testing/test_book.ts';
+import { testBook } from '../../src/engine/book/testing/test_book.ts';
 
 test('a book is read on its own thread, from bytes that are handed over', async ({ page }) => {
   const book = testBook(['<p>One</p>', '<p>Two</p>']);

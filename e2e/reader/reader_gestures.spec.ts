@@ -1,4 +1,4 @@
-import { testBook } from '../../src/engine/worker/testing/test_book.ts';
+import { testBook } from '../../src/engine/book/testing/test_book.ts';
 import { expect, test } from '../testing/app.ts';
 import { chapterAtRest, openBook, takeLog } from '../testing/reader_page.ts';
 import { Finger } from '../testing/touch.ts';

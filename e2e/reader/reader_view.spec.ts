@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { testBook } from '../../src/engine/worker/testing/test_book.ts';
+import { testBook } from '../../src/engine/book/testing/test_book.ts';
 import { expect, test } from '../testing/app.ts';
 import { chapterAtRest, greatestDifference, openBook, takeLog } from '../testing/reader_page.ts';
 import { Finger } from '../testing/touch.ts';

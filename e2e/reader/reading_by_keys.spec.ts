@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { testBook } from '../../src/engine/worker/testing/test_book.ts';
+import { testBook } from '../../src/engine/book/testing/test_book.ts';
 import { expect, startApp, test } from '../testing/app.ts';
 import { importAndRead } from '../testing/reading_screen.ts';
 

@@ -1,7 +1,7 @@
 // How fast the book worker answers in Chromium: npm run bench -- book_worker
 import type { Page } from '@playwright/test';
 import { strFromU8, unzipSync } from 'fflate';
-import { testBook } from '../../src/engine/worker/testing/test_book.ts';
+import { testBook } from '../../src/engine/book/testing/test_book.ts';
 import { corpusBook } from '../corpus.ts';
 import { measureInBrowser } from './measure_in_browser.ts';
 

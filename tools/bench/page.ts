@@ -1,4 +1,5 @@
 import { BookDocument } from '../../src/engine/book/book_document.ts';
+import type { SectionModel } from '../../src/engine/book/section_model.ts';
 import { epubOf, packageOf } from '../../src/engine/book/testing/test_epub.ts';
 import { FontRegistry } from '../../src/engine/layout/font_registry.ts';
 import { ImageStore } from '../../src/engine/layout/image_store.ts';
@@ -8,7 +9,6 @@ import { SectionLayout } from '../../src/engine/layout/section_layout.ts';
 import { prepareSection } from '../../src/engine/layout/section_resources.ts';
 import { ReaderSettings } from '../../src/engine/settings/reader_settings.ts';
 import { BookWorker } from '../../src/engine/worker/book_worker.ts';
-import type { SectionModel } from '../../src/engine/worker/section_model.ts';
 import { forgetLetters } from '../../src/skia/sized_font.ts';
 import { loadSkiaInBrowser } from '../../src/skia/load_in_browser.ts';
 import { skiaMemory } from '../../src/skia/skia.ts';

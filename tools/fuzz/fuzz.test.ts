@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { testBook } from '../../src/engine/worker/testing/test_book.ts';
+import { testBook } from '../../src/engine/book/testing/test_book.ts';
 import { mutate, seededRandom } from './mutate.ts';
 import { readWholeBook } from './read_whole_book.ts';
 

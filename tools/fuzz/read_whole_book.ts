@@ -1,6 +1,6 @@
 import { BookDocument } from '../../src/engine/book/book_document.ts';
+import { BookOpenException } from '../../src/engine/book/book_errors.ts';
 import { splitHref } from '../../src/engine/dom/links.ts';
-import { BookOpenException } from '../../src/engine/worker/book_errors.ts';
 import { buildBookLocations, locateContents } from '../../src/engine/worker/book_locations.ts';
 import { BookSearcher } from '../../src/engine/worker/book_searcher.ts';
 import { SentenceIndex } from '../../src/engine/worker/sentence_index.ts';

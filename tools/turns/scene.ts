@@ -1,4 +1,5 @@
 import { BookDocument } from '../../src/engine/book/book_document.ts';
+import { testBook } from '../../src/engine/book/testing/test_book.ts';
 import { FontRegistry } from '../../src/engine/layout/font_registry.ts';
 import { ImageStore } from '../../src/engine/layout/image_store.ts';
 import { LayoutSpec } from '../../src/engine/layout/layout_spec.ts';
@@ -12,7 +13,6 @@ import { type TurnPage, paintTurn } from '../../src/engine/reader/turn/paint_tur
 import { TurnController, type TurnDirection } from '../../src/engine/reader/turn/turn_controller.ts';
 import type { PageMode, ReaderBackground, ReaderThemeColor } from '../../src/engine/settings/reader_options.ts';
 import { ReaderSettings } from '../../src/engine/settings/reader_settings.ts';
-import { testBook } from '../../src/engine/worker/testing/test_book.ts';
 import { loadSkiaInBrowser } from '../../src/skia/load_in_browser.ts';
 import { Picture } from '../../src/skia/picture.ts';
 import { ScreenSurface } from '../../src/skia/screen_surface.ts';

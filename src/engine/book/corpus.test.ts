@@ -4,9 +4,9 @@ import { expect, test } from 'vitest';
 import { corpus, corpusBook } from '../../../tools/corpus.ts';
 import type { InlineText } from '../box/boxes.ts';
 import type { RElement } from '../dom/node_tree.ts';
-import { BookOpenException } from '../worker/book_errors.ts';
-import type { SectionModel } from '../worker/section_model.ts';
 import { BookDocument } from './book_document.ts';
+import { BookOpenException } from './book_errors.ts';
+import type { SectionModel } from './section_model.ts';
 
 /** Enough of a long book to meet its every kind of page. */
 const sectionsPerBook = 15;

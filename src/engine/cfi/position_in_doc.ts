@@ -1,8 +1,8 @@
 import { clamp } from '../../common/clamp.ts';
+import type { SectionModel } from '../book/section_model.ts';
 import type { InlineText } from '../box/boxes.ts';
 import { descendants, type RElement, type RNode, type RText } from '../dom/node_tree.ts';
 import type { LeafBlock, SectionText } from '../dom/section_text.ts';
-import type { SectionModel } from '../worker/section_model.ts';
 
 /** A place in a text node. */
 export interface TextPoint {

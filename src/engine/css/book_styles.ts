@@ -1,6 +1,6 @@
+import type { EmbeddedFontFace } from '../book/section_model.ts';
 import { plainText, words } from '../dom/markup.ts';
 import { descendants, type RElement } from '../dom/node_tree.ts';
-import type { EmbeddedFontFace } from '../worker/section_model.ts';
 import { Cascade } from './cascade.ts';
 import { defaultStyles } from './default_styles.ts';
 import { matchesMedia } from './media_query.ts';

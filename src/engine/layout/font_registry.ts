@@ -2,7 +2,7 @@ import { groupBy } from '../../common/group_by.ts';
 import { appFonts, newBookFonts } from '../../skia/app_fonts.ts';
 import type { FontBook } from '../../skia/font_book.ts';
 import { looksLikeSfnt } from '../book/font_obfuscation.ts';
-import type { EmbeddedFontFace } from '../worker/section_model.ts';
+import type { EmbeddedFontFace } from '../book/section_model.ts';
 
 type FontReader = (path: string) => Promise<Uint8Array | undefined>;
 

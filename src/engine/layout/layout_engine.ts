@@ -1,4 +1,4 @@
-import type { SectionModel } from '../worker/section_model.ts';
+import type { SectionModel } from '../book/section_model.ts';
 import type { FontRegistry } from './font_registry.ts';
 import type { ImageStore } from './image_store.ts';
 import { type LayoutPriority, type LayoutScheduler, type LayoutTaskHandle, letFrameIn } from './layout_scheduler.ts';

@@ -1,7 +1,7 @@
 import type { FontBook } from '../../skia/font_book.ts';
 import type { FontPlan, FontUse } from '../../skia/font_plan.ts';
+import type { SectionModel } from '../book/section_model.ts';
 import type { BlockBox, InlineText, ParagraphBox } from '../box/boxes.ts';
-import type { SectionModel } from '../worker/section_model.ts';
 import type { LayoutSpec } from './layout_spec.ts';
 
 const serif = ['Georgia', 'Times New Roman', 'Noto Serif', 'serif'];

@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { Size } from '../../common/geometry.ts';
+import type { SectionModel } from '../book/section_model.ts';
 import type { BlockBox } from '../box/boxes.ts';
-import type { SectionModel } from '../worker/section_model.ts';
 import { BlockLayout } from './block_layout.ts';
 import type { LayoutSpec } from './layout_spec.ts';
 import type { PageLayout } from './page_layout.ts';

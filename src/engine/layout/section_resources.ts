@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { Size } from '../../common/geometry.ts';
+import type { SectionModel } from '../book/section_model.ts';
 import type { BlockBox } from '../box/boxes.ts';
-import type { SectionModel } from '../worker/section_model.ts';
 import type { FontRegistry } from './font_registry.ts';
 import type { ImageStore } from './image_store.ts';
 import type { LayoutSpec } from './layout_spec.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { BookDocument } from '../book/book_document.ts';
+import { testBook } from '../book/testing/test_book.ts';
 import type { InlineText } from '../box/boxes.ts';
-import { testBook } from '../worker/testing/test_book.ts';
 import { TextMap, type TextMapSpan } from './text_map.ts';
 import { transformText } from './text_transform.ts';
 

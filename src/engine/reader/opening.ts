@@ -1,8 +1,8 @@
+import { BookWorkerException } from '../book/book_errors.ts';
 import { Cfi } from '../cfi/cfi.ts';
 import { FontRegistry } from '../layout/font_registry.ts';
 import { ImageStore, imageResourceLimits } from '../layout/image_store.ts';
 import { LayoutEngine } from '../layout/layout_engine.ts';
-import { BookWorkerException } from '../worker/book_errors.ts';
 import type { BookFile } from '../worker/book_messages.ts';
 import { BookWorker } from '../worker/book_worker.ts';
 import { BookContents } from './context/book_contents.ts';

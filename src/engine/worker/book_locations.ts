@@ -1,10 +1,10 @@
+import type { SectionModel } from '../book/section_model.ts';
 import { positionInDoc, type LeafPosition } from '../cfi/position_in_doc.ts';
 import { elementOfFragment, splitHref } from '../dom/links.ts';
 import { descendants } from '../dom/node_tree.ts';
 import type { BookLocation, BookLocations } from './book_jobs.ts';
 import { linearSections, readSection, type BookSections } from './book_sections.ts';
 import { tocSections } from './chapters.ts';
-import type { SectionModel } from './section_model.ts';
 
 const charactersPerLocation = 1024;
 

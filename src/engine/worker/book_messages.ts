@@ -1,8 +1,8 @@
 import type { BookInfo } from '../book/book_info.ts';
+import type { EmbeddedFontFace } from '../book/section_model.ts';
 import type { BlockBox } from '../box/boxes.ts';
 import type { RElement } from '../dom/node_tree.ts';
 import type { BookLocations, SearchEvent, SentenceNav } from './book_jobs.ts';
-import type { EmbeddedFontFace } from './section_model.ts';
 
 /** An EPUB. A blob, or a stored file by its full name, is read by the book's thread while the page draws. */
 export type BookFile = Uint8Array<ArrayBuffer> | Blob | string;

@@ -1,3 +1,4 @@
+import type { SectionModel } from '../book/section_model.ts';
 import { CfiMapper } from '../cfi/cfi_mapper.ts';
 import { pointInLeaf } from '../cfi/position_in_doc.ts';
 import type { LeafBlock } from '../dom/section_text.ts';
@@ -5,7 +6,6 @@ import type { SearchEvent, SearchExcerpt, SearchResult } from './book_jobs.ts';
 import { linearSections, readSection, type BookSections } from './book_sections.ts';
 import { chapterOf, tocSections } from './chapters.ts';
 import { findMatches, fold, lettersOf, type TextMatch } from './searchable_text.ts';
-import type { SectionModel } from './section_model.ts';
 
 const batchSize = 10;
 const resultLimit = 100;

@@ -1,7 +1,7 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import type { BookDocument } from '../book/book_document.ts';
 import type { BookInfo } from '../book/book_info.ts';
-import type { SectionModel } from './section_model.ts';
+import type { SectionModel } from '../book/section_model.ts';
 
 /** What the jobs need of a book. */
 export type BookSections = Pick<BookDocument, 'info' | 'section'>;

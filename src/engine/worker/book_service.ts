@@ -1,13 +1,13 @@
 import { debugLog, describeError, logFailure } from '../../common/debug_log.ts';
 import { storedFile } from '../../platform/storage/stored_file.ts';
 import { BookDocument } from '../book/book_document.ts';
-import { BookOpenException } from './book_errors.ts';
+import { BookOpenException } from '../book/book_errors.ts';
+import type { SectionModel } from '../book/section_model.ts';
 import { emptySentenceNav } from './book_jobs.ts';
 import { buildBookLocations, locateContents } from './book_locations.ts';
 import type { BookFile, BookRequests, FromBook, SentSection, ToBook } from './book_messages.ts';
 import { BookSearcher } from './book_searcher.ts';
 import { practise } from './practice.ts';
-import type { SectionModel } from './section_model.ts';
 import { SentenceIndex } from './sentence_index.ts';
 import { StepRunner } from './step_runner.ts';
 

@@ -1,5 +1,5 @@
 import { logFailure } from '../../common/debug_log.ts';
-import { BookWorkerException } from './book_errors.ts';
+import { BookWorkerException } from '../book/book_errors.ts';
 import type { FromBook, ToBook } from './book_messages.ts';
 
 /** A thread that can read one book. */

@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
+import { testBook } from '../book/testing/test_book.ts';
 import { Cfi } from '../cfi/cfi.ts';
 import { CfiMapper } from '../cfi/cfi_mapper.ts';
 import { positionInDoc } from '../cfi/position_in_doc.ts';
 import type { SearchEvent } from './book_jobs.ts';
 import { BookWorker } from './book_worker.ts';
-import { testBook } from './testing/test_book.ts';
 
 const opened: BookWorker[] = [];
 

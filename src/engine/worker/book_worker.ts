@@ -1,13 +1,13 @@
 import { EventStream } from '../../common/async/event_stream.ts';
+import { BookWorkerException } from '../book/book_errors.ts';
 import type { BookInfo } from '../book/book_info.ts';
+import type { SectionModel } from '../book/section_model.ts';
 import { RDocument } from '../dom/node_tree.ts';
 import { SectionText } from '../dom/section_text.ts';
-import { BookWorkerException } from './book_errors.ts';
 import type { BookLocations, SearchEvent, SentenceNav } from './book_jobs.ts';
 import type { BookFile, BookRequests, BookStreams, FromBook, JobProgress, ToBook } from './book_messages.ts';
 import { noReply } from './book_messages.ts';
 import { prepareBookThread, takeBookThread, type BookThread } from './book_thread.ts';
-import type { SectionModel } from './section_model.ts';
 
 interface Pending {
   resolve(value: unknown): void;

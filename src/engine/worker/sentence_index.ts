@@ -1,3 +1,4 @@
+import type { SectionModel } from '../book/section_model.ts';
 import type { ParagraphBox } from '../box/boxes.ts';
 import { Cfi } from '../cfi/cfi.ts';
 import { CfiMapper } from '../cfi/cfi_mapper.ts';
@@ -7,7 +8,6 @@ import { ReadingText, trimRange } from '../text/reading_text.ts';
 import { emptySentenceNav, type SentenceNav, type SentenceNavItem } from './book_jobs.ts';
 import type { JobProgress } from './book_messages.ts';
 import { linearSections, readSection, type BookSections } from './book_sections.ts';
-import type { SectionModel } from './section_model.ts';
 
 const shownSentences = 5;
 

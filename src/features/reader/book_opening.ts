@@ -4,7 +4,7 @@ import { StateError } from '../../common/errors.ts';
 import type { HttpBookRepository } from '../../data/library/book_repository.ts';
 import type { LibraryController } from '../../data/library/library_controller.ts';
 import { packagedUserGuide } from '../../data/library/user_guide/packaged_user_guide.ts';
-import { BookWorkerException } from '../../engine/worker/book_errors.ts';
+import { BookWorkerException } from '../../engine/book/book_errors.ts';
 import type { Files } from '../../platform/storage/files.ts';
 import type { OpenReading } from './open_reading.ts';
 import { partingPlaceStored } from './place_keeper.ts';

@@ -1,8 +1,8 @@
 import type { BookInfo, TocEntry } from '../../book/book_info.ts';
+import type { SectionModel } from '../../book/section_model.ts';
 import { compareLeafPositions } from '../../cfi/position_in_doc.ts';
 import { elementOfFragment, splitHref } from '../../dom/links.ts';
 import { tocSections } from '../../worker/chapters.ts';
-import type { SectionModel } from '../../worker/section_model.ts';
 import { placeOfTarget, type ReadingPlace } from './reading_place.ts';
 
 interface ChapterStart {

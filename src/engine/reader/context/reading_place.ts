@@ -1,10 +1,10 @@
 import { sum } from '../../../common/sum.ts';
+import type { SectionModel } from '../../book/section_model.ts';
 import type { ParagraphBox } from '../../box/boxes.ts';
 import type { CfiMapper, DocumentPoint } from '../../cfi/cfi_mapper.ts';
 import { pointInLeaf, positionInDoc } from '../../cfi/position_in_doc.ts';
 import { descendants, type RElement } from '../../dom/node_tree.ts';
 import type { LeafBlock } from '../../dom/section_text.ts';
-import type { SectionModel } from '../../worker/section_model.ts';
 
 /**
  * A place in a section that every layout of it finds again. `leaf` may be one past the last one: the section's end.

@@ -1,7 +1,7 @@
 import { ResourceResolver } from '../../book/resource_resolver.ts';
+import type { SectionModel } from '../../book/section_model.ts';
 import { Cfi } from '../../cfi/cfi.ts';
 import { elementOfFragment, isExternal, splitHref } from '../../dom/links.ts';
-import type { SectionModel } from '../../worker/section_model.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import { placeAtFraction, placeOfTarget, type ReadingPlace } from '../context/reading_place.ts';

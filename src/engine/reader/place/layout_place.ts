@@ -1,9 +1,9 @@
+import type { SectionModel } from '../../book/section_model.ts';
 import type { LeafBlock } from '../../dom/section_text.ts';
 import type { BlockLayout } from '../../layout/block_layout.ts';
 import type { PageFragment } from '../../layout/page_layout.ts';
 import type { SectionLayout } from '../../layout/section_layout.ts';
 import { bandAt } from '../../layout/table_bands.ts';
-import type { SectionModel } from '../../worker/section_model.ts';
 import {
   findShown,
   placeOfShown,

@@ -1,3 +1,5 @@
+import { BookWorkerException } from '../../book/book_errors.ts';
+import type { SectionModel } from '../../book/section_model.ts';
 import type { Cfi } from '../../cfi/cfi.ts';
 import { CfiMapper } from '../../cfi/cfi_mapper.ts';
 import type { RDocument } from '../../dom/node_tree.ts';
@@ -6,8 +8,6 @@ import type { LayoutPriority } from '../../layout/layout_scheduler.ts';
 import type { LayoutSpec } from '../../layout/layout_spec.ts';
 import type { Anchor } from '../../layout/page_layout.ts';
 import type { SectionLayout } from '../../layout/section_layout.ts';
-import { BookWorkerException } from '../../worker/book_errors.ts';
-import type { SectionModel } from '../../worker/section_model.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import { blockOfPlace, placeOfPoint, type ReadingPlace } from '../context/reading_place.ts';

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
+import { testBook } from '../../book/testing/test_book.ts';
 import { LayoutEngine } from '../../layout/layout_engine.ts';
-import { testBook } from '../../worker/testing/test_book.ts';
 import { WholeBookPagesCache } from '../caches/whole_book_pages_cache.ts';
 import { TestReader, wait } from '../testing/reader_in_tests.ts';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
+import { testBook } from '../../book/testing/test_book.ts';
 import { ReaderSettings } from '../../settings/reader_settings.ts';
-import { testBook } from '../../worker/testing/test_book.ts';
 import { TestReader } from '../testing/reader_in_tests.ts';
 
 setUpSkia();

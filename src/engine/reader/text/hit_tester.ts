@@ -1,6 +1,7 @@
 import { clamp } from '../../../common/clamp.ts';
 import { type Offset, type Rect, rectContains } from '../../../common/geometry.ts';
 import { resolveSelectionLanguage } from '../../../common/selection_language.ts';
+import type { SectionModel } from '../../book/section_model.ts';
 import type { Linked } from '../../box/boxes.ts';
 import type { CfiMapper } from '../../cfi/cfi_mapper.ts';
 import { pointInLeaf } from '../../cfi/position_in_doc.ts';
@@ -16,7 +17,6 @@ import {
   wordAt,
 } from '../../text/reading_text.ts';
 import type { TextSegmenter } from '../../text/text_segmenter.ts';
-import type { SectionModel } from '../../worker/section_model.ts';
 import type { HitGranularity, IsOneWord } from '../context/hit_message.ts';
 import type { ReadingTextRange } from '../context/reading_text_range.ts';
 import { overlaps, rangeBoxes, type TextFragment, textFragmentsOf, textOfLine } from '../place/text_fragments.ts';

@@ -1,6 +1,6 @@
+import type { SectionModel } from '../../book/section_model.ts';
 import { Cfi } from '../../cfi/cfi.ts';
 import { ReadingText, segmentAt, trimRange } from '../../text/reading_text.ts';
-import type { SectionModel } from '../../worker/section_model.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import type { ReadingPlace } from '../context/reading_place.ts';

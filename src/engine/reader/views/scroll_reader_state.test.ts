@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
-import { testBook } from '../../worker/testing/test_book.ts';
+import { testBook } from '../../book/testing/test_book.ts';
 import { passTime, phone, type TestReader } from '../testing/reader_in_tests.ts';
 import { openForView, TestFingers, TestHost, TestScreen } from '../testing/view_in_tests.ts';
 import { ScrollReaderState } from './scroll_reader_state.ts';

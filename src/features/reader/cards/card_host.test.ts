@@ -10,9 +10,9 @@ import { WordTranslationActivityStore } from '../../../data/vocab/word_translati
 import { DictPackStore } from '../../../dict/dict_pack_store.ts';
 import { DictRouter } from '../../../dict/dict_router.ts';
 import type { DictService } from '../../../dict/dict_service.ts';
+import { testBook } from '../../../engine/book/testing/test_book.ts';
 import { TestReader } from '../../../engine/reader/testing/reader_in_tests.ts';
 import type { ReaderTapAction } from '../../../engine/settings/reader_options.ts';
-import { testBook } from '../../../engine/worker/testing/test_book.ts';
 import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
 import { SystemTtsService } from '../../../tts/system_tts_service.ts';
 import { ReaderBars } from '../bars/reader_bars.ts';

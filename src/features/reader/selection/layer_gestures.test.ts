@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Offset, rect } from '../../../common/geometry.ts';
+import { testBook } from '../../../engine/book/testing/test_book.ts';
 import { passTime, TestReader } from '../../../engine/reader/testing/reader_in_tests.ts';
-import { testBook } from '../../../engine/worker/testing/test_book.ts';
 import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
 import { LayerGestures } from './layer_gestures.ts';
 import { menuTop } from './menu_top.ts';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { testBook } from '../../../engine/book/testing/test_book.ts';
 import { passTime, TestReader, whileTimePasses } from '../../../engine/reader/testing/reader_in_tests.ts';
 import { ReaderSettings } from '../../../engine/settings/reader_settings.ts';
-import { testBook } from '../../../engine/worker/testing/test_book.ts';
 import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
 import { TextSelection } from './text_selection.ts';
 import { type CursorMove, WordCursor } from './word_cursor.ts';

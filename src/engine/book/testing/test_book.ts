@@ -1,4 +1,4 @@
-import { epubOf, packageOf } from '../../book/testing/test_epub.ts';
+import { epubOf, packageOf } from './test_epub.ts';
 
 interface TestChapter {
   /** What stands in the body. */
