@@ -61,11 +61,12 @@ function passDragOn({ currentTarget: handle, nativeEvent: down }: ReactPointerEv
   return pass;
 }
 
-/** The ends of lines lie under the handle too. */
+/**
+ * The ends of lines lie under the handle too. Only a letter right below the finger counts: the page also follows links
+ * from beside them, and would take the handle's own mark. All this is known before the browser tells of anything else.
+ */
 async function isOnText(engine: ReaderEngine, point: Offset): Promise<boolean> {
-  if (engine.visibleFragments.length === 0) return false;
-  const tester = engine.createHitTester(engine.visibleFragments);
-  if (tester.linkAt(point)) return true;
-  const word = await tester.hit(point, 'word');
-  return word?.boxes.some((box) => rectContains(box, point)) ?? false;
+  const fragments = engine.visibleFragments;
+  const hit = fragments.length > 0 ? await engine.createHitTester(fragments).hit(point, 'word') : undefined;
+  return hit !== undefined && rectContains(hit.rect, point);
 }
