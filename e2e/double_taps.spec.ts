@@ -54,6 +54,7 @@ const places: readonly Place[] = [
 ];
 
 test('a double tap does what one tap does, whatever comes or lies under it', async ({ page }) => {
+  test.slow();
   await page.clock.install();
   await startApp(page);
   await fillShelf(page, 12);

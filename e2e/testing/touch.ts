@@ -96,7 +96,8 @@ export async function tapTwice(button: Locator, gap: number): Promise<string[]> 
     return names;
   });
   const before = (await top(page).getAttribute('data-route'))!;
-  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+  // A busy machine takes a while to pass this on, and a moment gone by can't be paused at.
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 10_000);
   const finger = await Finger.on(page);
   await finger.tap(spot);
   await expect(top(page)).not.toHaveAttribute('data-route', before);
