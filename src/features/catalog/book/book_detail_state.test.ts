@@ -121,8 +121,8 @@ describe('rating', () => {
     return { ...app, state };
   }
 
-  test('works at once after 30 % were passed, and the same face takes it back', async () => {
-    const { state, readTo, ratings, promptStore } = await readerAt(0.29);
+  test('works at once after 30 % were passed, and the same face takes it back, whatever else is tapped', async () => {
+    const { state, context, readTo, ratings, promptStore } = await readerAt(0.29);
     const before = state.detail.value!.book.ratingCount;
     await state.rate('good');
     expect([state.canRate, ratings()]).toEqual([false, []]);
@@ -131,7 +131,9 @@ describe('rating', () => {
     await Promise.all([state.rate('good'), state.rate('poor')]);
     expect([state.myRating, promptStore.ratingPrompted.has('102')]).toEqual(['good', true]);
     expect(state.detail.value).toMatchObject({ book: { ratingCount: before + 1 }, my: { progress: 0.3 } });
-    await state.rate('good');
+    const takingBack = state.rate('good');
+    context.navigator.attention++;
+    await takingBack;
     expect([state.myRating, ratings()]).toEqual([undefined, ['PUT', 'DELETE']]);
   });
 

@@ -5,6 +5,7 @@ import { StateError } from '../../../common/errors.ts';
 import { asObject, type JsonObject } from '../../../common/json_values.ts';
 import { BookSummary, bookSummaryToJson } from '../../../data/catalog/book_summary.ts';
 import { BookDetail, ratingFrom } from '../../../data/library/book_detail.ts';
+import type { AuthOutcome } from '../../../data/sign_in/auth_provider.ts';
 import { hasConfirmedRegisteredSession } from '../../../data/sign_in/sign_in_setup.ts';
 import { ratingHint } from '../../../ui/books/rating_choice_row.tsx';
 import type { ViewContext } from '../../../ui/view_context.ts';
@@ -34,7 +35,10 @@ export async function rateBook(context: ViewContext, wish: RatingWish): Promise<
   };
 
   const wasReady = hasConfirmedRegisteredSession(session) && (withdraw || session.tokens?.pair.user.phoneVerified);
-  const outcome = await (withdraw ? ensureRegistered(context, 'review') : ensureVerifiedPhone(context));
+  let outcome: AuthOutcome | undefined = 'success';
+  if (!withdraw) outcome = await ensureVerifiedPhone(context);
+  // Not for an account: while the sign-in's code is on its way, any other tap would end this.
+  else if (!wasReady) outcome = await ensureRegistered(context, 'review');
   if (!outcome || outcome === 'cancelled' || outcome === 'unavailable' || !isWanted()) return false;
 
   const { scope } = session;
