@@ -160,21 +160,22 @@ test('a dialog whose code is late comes after an impatient second tap, and not a
   await fillShelf(page, 1);
   const late: Route[] = [];
   await page.route(/confirm_imported_remove|group_dialog/, (route) => void late.push(route));
-  const arrive = async () => {
-    await expect.poll(() => late.length).toBe(1);
-    await late.pop()!.continue();
+  const arrive = async (file: string) => {
+    const find = () => late.find((route) => route.request().url().includes(file));
+    await expect.poll(find).toBeDefined();
+    await find()!.continue();
   };
 
   await longPress(book(page, 1));
   await page.getByTestId('shelf-action-remove').tap();
   await page.getByTestId('shelf-select-cancel').tap();
-  await arrive();
+  await arrive('remove');
   await longPress(book(page, 1));
   await expect(page.getByTestId('shelf-action-remove')).toBeEnabled();
 
   await page.getByTestId('shelf-action-group').tap();
   await page.getByTestId('shelf-action-group').tap({ force: true });
-  await arrive();
+  await arrive('group');
   await expect(page.getByTestId('group-new')).toBeVisible();
 });
 

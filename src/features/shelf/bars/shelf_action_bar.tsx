@@ -1,3 +1,6 @@
+import { useEffect } from 'react';
+import { confirmImportedRemove, showGroupDialog } from '../../../app/routes.tsx';
+import { logFailure } from '../../../common/debug_log.ts';
 import { Icon, type IconName } from '../../../ui/controls/icons.tsx';
 import { useNotifier } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
@@ -9,6 +12,11 @@ export function ShelfActionBar({ screen: { contents, actions } }: { readonly scr
   const { tr } = useViewContext();
   useNotifier(contents.selection);
   const busy = useNotifier(actions.busy).value;
+  // No other action can begin while a dialog's code is on its way.
+  useEffect(() => {
+    for (const dialog of [showGroupDialog, confirmImportedRemove])
+      dialog.load().catch(logFailure("The shelf's dialogs did not load"));
+  }, []);
   const { selectedBooks: books, isCatalog } = contents;
   const pinLabel = actions.allPinned ? tr('取消置顶', 'Unpin') : tr('置顶', 'Pin');
   const finishLabel = actions.allFinished ? tr('取消读完', 'Mark as unfinished') : tr('标记读完', 'Mark as finished');
