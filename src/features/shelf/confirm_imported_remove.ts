@@ -1,3 +1,4 @@
+import { CoreScope } from '../../app/core_scope.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
 import { confirmWithDialog } from '../../ui/layers/vuna_dialog.tsx';
 import type { ViewContext } from '../../ui/view_context.ts';
@@ -7,19 +8,19 @@ export async function confirmImportedRemove(context: ViewContext, imported: read
   const { tr } = context;
   const [first] = imported;
   if (!first) return true;
-  const text =
+  const books =
     imported.length === 1
-      ? tr(
-          `《${first.displayTitle}》将被永久删除，摘录和书签随之消失；笔记和阅读时长会保留。`,
-          `“${first.displayTitle}” is deleted for good, and its excerpts and bookmarks disappear with it; your notes and reading time stay.`,
-        )
-      : tr(
-          `${imported.length} 本导入书将被永久删除，摘录和书签随之消失；笔记和阅读时长会保留。内置书只离开书架。`,
-          `${imported.length} imported books are deleted for good, and their excerpts and bookmarks disappear with them; your notes and reading time stay. Catalog books are removed from the shelf.`,
-        );
+      ? tr(`《${first.displayTitle}》`, `“${first.displayTitle}” is`)
+      : tr(`${imported.length} 本导入书`, `${imported.length} imported books are`);
+  const text = tr(
+    `${books}将被永久删除。摘录和书签随之消失，笔记和阅读时长会保留。`,
+    `${books} deleted for good. Excerpts and bookmarks disappear too; notes and reading time stay.`,
+  );
+  const mayHaveOthers = imported.length > 1 && CoreScope.of(context).edition !== 'reader';
+  const others = mayHaveOthers ? tr('内置书只离开书架。', ' Catalog books only leave the shelf.') : '';
   return confirmWithDialog(context, {
     title: tr('删除导入书？', 'Delete imported books?'),
-    text,
+    text: text + others,
     confirmLabel: tr('删除', 'Delete'),
     danger: true,
     key: 'shelf-delete-dialog',
