@@ -54,6 +54,8 @@ const onset = new RegExp(
 );
 
 const isVowel = (sound) => /\d/.test(sound);
+/** In symbols. */
+const syllables = /aɪ|aʊ|eɪ|oʊ|ɔɪ|[ɑæʌəɔɛɝɚɪiʊu]/g;
 
 /**
  * Words that sound different in another meaning, or that the list begins with a rare sound of: their numbers in the
@@ -103,7 +105,7 @@ function fromParts(word, forms) {
 
   const { lemma, irregular } = forms.get(word) ?? {};
   const base = lemma && !irregular && lemma.length < word.length && sounds(lemma);
-  if (base) return base + regularEnding(base, word);
+  if (base) return withoutSingleStress(base + regularEnding(base, word));
 
   const [, stem, ending] = /^(.+?)(ly|ness|less|ful|ment)$/.exec(word) ?? [];
   const before = stem && sounds(stem.replace(/(?<=[^aeiou])i$/, 'y'));
@@ -126,8 +128,14 @@ function fromParts(word, forms) {
   return undefined;
 }
 
+/** "brooked" has one syllable, as "brook" has. */
+function withoutSingleStress(found) {
+  return found.match(syllables).length > 1 ? found : found.replace('ˈ', '');
+}
+
 function regularEnding(base, form) {
   if (form.endsWith('ing')) return 'ɪŋ';
+  if (form.endsWith('eth')) return 'əθ';
   if (form.endsWith('est')) return 'əst';
   if (form.endsWith('er')) return 'ɚ';
   const voiceless = /[ptkfθsʃ]$/.test(base);
