@@ -127,6 +127,8 @@ test.describe('on a sharp screen', () => {
 
 test('after the graphics memory was taken away, the same page is back', async ({ page }) => {
   await openBook(page, testBook(['<p>Only this</p>'.repeat(9), '<p>Next</p>']));
+  // The page has no number before all are counted.
+  await page.waitForFunction(() => window.reader.engine.bookPageTotal !== undefined);
   await page.waitForTimeout(300);
   const before = await page.screenshot();
   await page.evaluate(async () => {
@@ -137,7 +139,7 @@ test('after the graphics memory was taken away, the same page is back', async ({
     loss.restoreContext();
     await new Promise((resolve) => setTimeout(resolve, 300));
   });
-  expect((await page.screenshot()).equals(before)).toBe(true);
+  await expect.poll(async () => (await page.screenshot()).equals(before)).toBe(true);
   await page.touchscreen.tap(382, bottom);
   expect(await chapterAtRest(page)).toBe(1);
   await page.touchscreen.tap(8, bottom);
