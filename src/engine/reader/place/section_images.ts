@@ -97,15 +97,18 @@ export class SectionImages {
   private _makeRoom(path: string, size: Size, plan: Plan): void {
     const { images } = this._book;
     const hasRoom = images.hasRoomFor(size);
+    const inTheWay = new Set<string>();
     for (const [held, { width }] of images.decoded) {
       const isTooLarge = width > (plan.get(held)?.size.width ?? 0);
-      if (held === path ? width < size.width : isTooLarge && !hasRoom) this._release(held);
+      if (held === path ? width < size.width : isTooLarge && !hasRoom) inTheWay.add(held);
     }
+    if (inTheWay.size > 0) this._release(inTheWay);
   }
 
-  private _release(path: string): void {
-    for (const { place } of this._around.nearestFirst) if (place.path === path) place.image = undefined;
-    this._book.images.release(path);
+  /** Together: a jump through a table may give up hundreds, and each look through all places takes a while. */
+  private _release(paths: ReadonlySet<string>): void {
+    for (const { place } of this._around.nearestFirst) if (paths.has(place.path)) place.image = undefined;
+    for (const path of paths) this._book.images.release(path);
   }
 
   private _paint(): void {
