@@ -8,7 +8,7 @@ import { TestReader, wait } from '../testing/reader_in_tests.ts';
 setUpSkia();
 
 const chapter = `<p>${'Some words fill the page. '.repeat(80)}</p>`;
-const book = testBook(Array.from({ length: 5 }, () => chapter));
+const book = testBook([...Array.from({ length: 5 }, () => chapter), { body: chapter, linear: false }]);
 
 let reader: TestReader;
 
@@ -36,14 +36,17 @@ test('a stored count that no longer fits is made anew', async () => {
   await reader.open(book);
   await reader.count();
   const total = engine.bookPageTotal!;
-  const stale = { total: 5, prefix: [0, 1, 2, 3, 4] };
-  await new WholeBookPagesCache().save('book', engine.layoutSignature, stale);
-  expect(total).toBeGreaterThan(stale.total);
-
-  await reader.open(book);
-  while (engine.bookPageTotal === stale.total) await wait(5);
-  await reader.count();
-  expect(await numbers()).toEqual(Array.from({ length: total }, (_, i) => `${i + 1} / ${total}`));
+  const cache = new WholeBookPagesCache();
+  const { prefix } = (await cache.load('book', engine.layoutSignature))!;
+  const tooFew = { total: 5, prefix: [0, 1, 2, 3, 4, 5] };
+  const withPartsAside = { total: total + 1, prefix };
+  for (const stale of [tooFew, withPartsAside]) {
+    await cache.save('book', engine.layoutSignature, stale);
+    await reader.open(book);
+    while (engine.bookPageTotal === stale.total) await wait(5);
+    await reader.count();
+    expect(await numbers()).toEqual(Array.from({ length: total }, (_, i) => `${i + 1} / ${total}`));
+  }
 });
 
 test('where the count and the pages disagree, the pages are right, and nothing is counted twice', async () => {

@@ -144,7 +144,8 @@ export class WholeBookCount {
   private _asShown(pages: WholeBookPages): WholeBookPages {
     const counted = pages.prefix.map((_, section) => pagesIn(pages, section));
     const shown = counted.map((length, section) => {
-      const layout = this._book.info.spine[section]!.linear ? this._sections.layout(section) : undefined;
+      if (!this._book.info.spine[section]!.linear) return 0;
+      const layout = this._sections.layout(section);
       return layout?.complete ? layout.pages.length : length;
     });
     return shown.every((length, section) => length === counted[section]) ? pages : countOf(shown);
