@@ -3,9 +3,18 @@ export interface HistoryWindow {
   readonly history: Pick<History, 'state' | 'pushState' | 'go'>;
   addEventListener(
     type: 'popstate' | 'pointerup' | 'click',
-    listener: () => void,
+    listener: (event: Event) => void,
     options: AddEventListenerOptions,
   ): void;
+}
+
+/** Tells of every tap: a book's page sends no click, and a key no pointer. */
+export function listenForTaps(
+  window: Pick<HistoryWindow, 'addEventListener'>,
+  onTap: (event: Event) => void,
+  signal: AbortSignal,
+): void {
+  for (const type of ['pointerup', 'click'] as const) window.addEventListener(type, onTap, { capture: true, signal });
 }
 
 function depthOf(state: unknown): number {
@@ -35,11 +44,9 @@ export class HistoryDepth {
     private readonly _window: HistoryWindow,
     private readonly _onBack: () => void,
   ) {
-    const options = { capture: true, signal: this._listening.signal };
-    _window.addEventListener('popstate', this._onPopState, options);
-    // A book's page sends no click, and a key no pointer.
-    _window.addEventListener('pointerup', this._onTap, options);
-    _window.addEventListener('click', this._onTap, options);
+    const { signal } = this._listening;
+    _window.addEventListener('popstate', this._onPopState, { capture: true, signal });
+    listenForTaps(_window, this._onTap, signal);
     // After a reload the browser still stands where the closed pages were.
     this._actual = this._last = depthOf(_window.history.state);
     this._settle();

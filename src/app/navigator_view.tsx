@@ -4,6 +4,7 @@ import type { Overlay } from '../ui/layers/overlay.ts';
 import { useNotifier } from '../ui/use_notifier.ts';
 import { BuriedContext, CoveredContext, RouteContext } from '../ui/view_context.ts';
 import { FocusKeeper } from './focus_keeper.ts';
+import { listenForTaps } from './history_depth.ts';
 import type { HistoryNavigator, StackedRoute } from './navigator.ts';
 import styles from './navigator_view.module.css';
 import { DrawingFailures } from './start_failed.tsx';
@@ -31,10 +32,7 @@ export function NavigatorView({ navigator, children }: { navigator: HistoryNavig
       navigator.attention++;
     };
     const listening = new AbortController();
-    const options = { capture: true, signal: listening.signal };
-    // A book's page sends no click, and a key no pointer.
-    window.addEventListener('pointerup', onTap, options);
-    window.addEventListener('click', onTap, options);
+    listenForTaps(window, onTap, listening.signal);
     return () => listening.abort();
   }, [navigator]);
 

@@ -10,8 +10,8 @@ import { ImageStore } from './image_store.ts';
 import { LayoutEngine } from './layout_engine.ts';
 import { LayoutScheduler } from './layout_scheduler.ts';
 import { LayoutSpec } from './layout_spec.ts';
-import type { SectionLayout } from './section_layout.ts';
 import { PaintSpec } from './paint_spec.ts';
+import type { SectionLayout } from './section_layout.ts';
 
 setUpSkia();
 

@@ -13,8 +13,9 @@ interface Missing {
   readonly path: string;
   /** To the nearest of its places. */
   readonly distance: number;
-  readonly places: readonly PictureAround[];
   readonly plan: Plan;
+  /** Of which it is one. */
+  readonly pictures: readonly PictureAround[];
 }
 
 /** Gives the memory that pictures may take to those nearest to what is on view, whatever moved the reader. */
@@ -59,8 +60,7 @@ export class SectionImages {
       (image?.width ?? 0) < (plan.get(path)?.size.width ?? 0);
     const nearest = pictures.find(isMissing);
     if (!nearest) return undefined;
-    const { path } = nearest.place;
-    return { path, distance: nearest.distance, places: pictures.filter(({ place }) => place.path === path), plan };
+    return { path: nearest.place.path, distance: nearest.distance, plan, pictures };
   }
 
   /** Each place in turn gets room for a picture as wide as it shows, until there is none left. */
@@ -81,11 +81,12 @@ export class SectionImages {
     return plan;
   }
 
-  private async _load({ path, places, plan }: Missing): Promise<void> {
+  private async _load(missing: Missing): Promise<void> {
+    const { path, plan, pictures } = missing;
     const { targetWidth, size } = plan.get(path)!;
-    this._makeRoom(path, size, plan);
+    this._makeRoom(missing, size);
     const image = await this._book.images.load(path, targetWidth);
-    const shown = places.filter(({ layout }) => this._isAtHand(layout));
+    const shown = pictures.filter(({ layout, place }) => place.path === path && this._isAtHand(layout));
     if (!image && shown.length > 0) this._undrawable.add(path);
     for (const { layout, place } of image ? shown : []) {
       place.image = image;
@@ -94,7 +95,7 @@ export class SectionImages {
   }
 
   /** What is larger than planned, or not planned at all, stays until its room is needed. */
-  private _makeRoom(path: string, size: Size, plan: Plan): void {
+  private _makeRoom({ path, plan, pictures }: Missing, size: Size): void {
     const { images } = this._book;
     const hasRoom = images.hasRoomFor(size);
     const inTheWay = new Set<string>();
@@ -102,13 +103,9 @@ export class SectionImages {
       const isTooLarge = width > (plan.get(held)?.size.width ?? 0);
       if (held === path ? width < size.width : isTooLarge && !hasRoom) inTheWay.add(held);
     }
-    if (inTheWay.size > 0) this._release(inTheWay);
-  }
-
-  /** Together: a jump through a table may give up hundreds, and each look through all places takes a while. */
-  private _release(paths: ReadonlySet<string>): void {
-    for (const { place } of this._around.nearestFirst) if (paths.has(place.path)) place.image = undefined;
-    for (const path of paths) this._book.images.release(path);
+    // Together: a jump through a table may give up hundreds, and each look through all places takes a while.
+    if (inTheWay.size > 0) for (const { place } of pictures) if (inTheWay.has(place.path)) place.image = undefined;
+    for (const held of inTheWay) images.release(held);
   }
 
   private _paint(): void {

@@ -2,7 +2,7 @@ import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import type { Offset } from '../../../common/geometry.ts';
 import { textFragmentsOf } from '../../../engine/reader/place/text_fragments.ts';
 import type { ReaderEngine } from '../../../engine/reader/reader_engine.ts';
-import type { ReaderSelection } from '../../../engine/reader/text/hit_tester.ts';
+import type { HitTester, ReaderSelection } from '../../../engine/reader/text/hit_tester.ts';
 import { endsBetween, type TextPlace } from '../../../engine/reader/text/line_parts.ts';
 import { unchanged } from '../../../engine/reader/views/turn_place.ts';
 import { hapticClick } from '../../../platform/haptics.ts';
@@ -84,7 +84,7 @@ export class TextSelection extends ChangeNotifier {
   /** The places are in reading order. */
   select(first: TextPlace, last: TextPlace): void {
     const engine = this._engine;
-    const selected = this._selectedBetween(first, last);
+    const selected = selectedBetween(engine.createHitTester(engine.visibleFragments), first, last);
     if (!selected) return this.clear();
     this._onInteraction(true);
     engine.stopAutoPage();
@@ -112,7 +112,7 @@ export class TextSelection extends ChangeNotifier {
       (blocks.indexOf(moved.block) - blocks.indexOf(fixed.block) ||
         moved.offset - fixed.offset ||
         moved.letter - fixed.letter) < 0;
-    const selected = isBefore ? this._selectedBetween(moved, fixed) : this._selectedBetween(fixed, moved);
+    const selected = isBefore ? selectedBetween(tester, moved, fixed) : selectedBetween(tester, fixed, moved);
     if (selected) this._show({ ...this._selected, ...selected });
   }
 
@@ -137,15 +137,18 @@ export class TextSelection extends ChangeNotifier {
     if (this._selected?.stillShows() === false) this.clear();
   };
 
-  private _selectedBetween(first: TextPlace, last: TextPlace): Omit<Selected, 'stillShows'> | undefined {
-    const tester = this._engine.createHitTester(this._engine.visibleFragments);
-    const [start, end] = endsBetween(first, last);
-    const selection = tester.selectionBetween(start.block, start.offset, end.block, end.offset);
-    return selection && { selection, start, end };
-  }
-
   private _show(selected: Selected | undefined): void {
     this._selected = selected;
     this.notifyListeners();
   }
+}
+
+function selectedBetween(
+  tester: HitTester,
+  first: TextPlace,
+  last: TextPlace,
+): Omit<Selected, 'stillShows'> | undefined {
+  const [start, end] = endsBetween(first, last);
+  const selection = tester.selectionBetween(start.block, start.offset, end.block, end.offset);
+  return selection && { selection, start, end };
 }
