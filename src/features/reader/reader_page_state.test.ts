@@ -39,10 +39,14 @@ async function turn({ engine, place }: ReaderPageState): Promise<void> {
 }
 
 test.each([
-  ['nothing is in the way', () => {}, { time: true, exposure: true, paging: true, awake: true }],
+  ['nothing is in the way', () => {}, { time: true, round: true, exposure: true, paging: true, awake: true }],
   ['the app is hidden', () => (appLifecycle.value = 'hidden'), {}],
-  ['a sheet lies over it', () => app.context.navigator.push('sheet', () => null), { time: true, awake: true }],
-  ['the bars show', ({ bars }: ReaderPageState) => bars.setShown(true), { time: true, awake: true }],
+  [
+    'a sheet lies over it',
+    () => app.context.navigator.push('sheet', () => null),
+    { time: true, round: true, awake: true },
+  ],
+  ['the bars show', ({ bars }: ReaderPageState) => bars.setShown(true), { time: true, round: true, awake: true }],
   ['the end page shows', ({ end }: ReaderPageState) => end.onShownChanged(true), { awake: true }],
 ])('what goes on while %s', async (_, happen, works) => {
   change({ autoPageDirection: 'horizontal' });
@@ -52,10 +56,11 @@ test.each([
   await passTime(5500);
   expect({
     time: secondsOpen() > 0,
+    round: (await rounds()).length > 0,
     exposure: (await secondsRead()) > 0,
     paging: screen.engine.autoPageProgress.value > 0,
     awake: app.deviceCalls.findLast((call) => call.startsWith('awake')) === 'awake true',
-  }).toEqual({ time: false, exposure: false, paging: false, awake: false, ...works });
+  }).toEqual({ time: false, round: false, exposure: false, paging: false, awake: false, ...works });
 });
 
 test('a page counts as read after 2, 7 and 12 s, and not when it is turned sooner', async () => {

@@ -86,8 +86,11 @@ export class ReadingRecorder {
     if (!this._situation.inForeground.value) return;
     this._exposureTimer = setTimeout(() => {
       this._awaitExposure(laterExposure);
-      const ranges = this._situation.showsOnlyText ? this._reading.engine.visibleTextRanges : [];
+      const { countsTime, showsOnlyText } = this._situation;
+      const ranges = showsOnlyText ? this._reading.engine.visibleTextRanges : [];
       if (ranges.length > 0) void this._record((bookKey) => this.store.recordRead(bookKey, ranges, seconds));
+      // Where only pictures show, time counts as well, and nothing but a round remembers whose it is.
+      else if (countsTime) void this._record(async () => {});
     }, seconds * 1000);
   }
 

@@ -3,6 +3,7 @@ import { ScopedCover } from '../../../app/scoped_cover.tsx';
 import { englishCount } from '../../../common/format/english_count.ts';
 import { formatReadingDuration } from '../../../common/format/format_reading_duration.ts';
 import { importedBookAuthorForDisplay } from '../../../data/import/import_messages.ts';
+import { isImportedBook } from '../../../data/records/book_key.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
 import { AppCard } from '../../../ui/pages/app_card.tsx';
 import { useViewContext } from '../../../ui/view_context.ts';
@@ -24,7 +25,8 @@ export const BookReadingTile = memo(function BookReadingTile(props: TileActions 
   const { bookKey, latest, meta, completions } = book;
   const context = useViewContext();
   const { tr, isEnglish: english } = context;
-  const title = latest.title || `${tr('书籍', 'Book')} ${bookKey}`;
+  const unknown = isImportedBook(bookKey) ? tr('导入的书', 'Imported book') : `${tr('书籍', 'Book')} ${bookKey}`;
+  const title = latest.title || unknown;
   const time = formatReadingDuration(book.seconds, { english });
   const percent = meta?.progress === undefined ? undefined : Math.round(meta.progress * 100);
   const finished = completions.latest && slashedDate(completions.latest);

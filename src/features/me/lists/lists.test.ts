@@ -119,18 +119,21 @@ test('a service that refuses the list and the Me tab below it is not asked for n
   expect(service.log.filter(({ path }) => path.endsWith('/auth/guest')).length).toBeLessThan(4);
 });
 
-test('notes are counted book by book, the most first, with titles from library or catalogue', async () => {
+test('notes are counted book by book, the most first, with titles from library, catalogue or reading records', async () => {
   const { scope, id, title } = await catalogWithBook();
   const own = await scope.library.importFile(await bookToImport('Mine'));
   await scope.library.markFinished(own.id, true);
   await scope.excerpts.save(own.id, new VocabDraft({ surface: 'An excerpt.' }));
-  for (const book of ['imp_removed', id, id]) await scope.notes.add(book, 'A note', 'cfi', 'quote');
+  const round = { serverBookId: undefined, language: '', level: 0, cefr: '', wordCount: 0 };
+  await scope.makeLearningStore().ensureRound({ ...round, bookKey: 'imp_read', title: 'Read and removed' });
+  for (const book of [id, id, 'imp_read', 'imp_removed']) await scope.notes.add(book, 'A note', 'cfi', 'quote');
   const { books, failed: failures } = await loadNotesByBook(scope);
   const shown = (tab: keyof typeof books) =>
     books[tab].map((book) => [shownTitle(english, book), book.count, book.status]);
   expect([shown('notes'), shown('excerpts'), failures]).toEqual([
     [
       [title, 2, undefined],
+      ['Read and removed', 1, undefined],
       ['Imported book', 1, undefined],
     ],
     [['Mine', 1, 'finished']],

@@ -81,18 +81,27 @@ export async function loadNotesByBook(scope: AppScope): Promise<NotesLoad> {
   };
 }
 
-/** Titles and covers from the library; what that lacks, from the catalogue. */
+/**
+ * Titles and covers from the library. What that lacks, the catalogue has, and of a file's book that was deleted the
+ * reading records.
+ */
 async function describeBooks(scope: AppScope, ids: ReadonlySet<string>): Promise<ReadonlyMap<string, ListedBook>> {
   const known = new Map(scope.library.books.map(listedBook).map((book) => [book.id, book]));
+  const records = scope.makeLearningStore();
   const describe = async (id: string): Promise<ListedBook> => {
     const book = known.get(id) ?? { id, title: '', titleZh: '', coverUrl: '' };
-    if (scope.edition === 'reader' || isImportedBook(id) || (hasTitle(book) && book.coverUrl !== '')) return book;
     try {
+      if (isImportedBook(id)) {
+        return hasTitle(book) ? book : { ...book, title: (await records.listRounds({ bookKey: id }))[0]?.title ?? '' };
+      }
+      if (scope.edition === 'reader' || (hasTitle(book) && book.coverUrl !== '')) return book;
       return completed(book, (await scope.bookRepository.getBook(id)).book);
     } catch (error) {
       debugLog(`A book stays without its title: ${describeError(error)}`);
       return book;
     }
   };
-  return new Map((await Promise.all(Array.from(ids, describe))).map((book) => [book.id, book]));
+  const described = await Promise.all(Array.from(ids, describe));
+  records.dispose();
+  return new Map(described.map((book) => [book.id, book]));
 }
