@@ -100,11 +100,23 @@ test('this month’s lookups come from the days of a round, or from all of it wh
     new ReadingRound({ id, bookKey: id, wordLookups, keepsDays: true, updatedAt: new Date(2026, month - 1, 2) });
   const day = (key: string, wordLookups: number) =>
     new ReadingMetricDay({ roundId: 'days', bookKey: 'days', day: key, wordLookups });
-  const days = [day('2026-02-28', 4), day('2026-03-01', 5), day('2026-03-02', 7)];
+  // Read on the first of the month, before a flight west to where it was still the last of the month before.
+  const flown = { id: 'flown', bookKey: 'flown', keepsDays: true, updatedAt: new Date(2026, 1, 28, 21) };
+  const days = [
+    day('2026-02-28', 4),
+    day('2026-03-01', 5),
+    day('2026-03-02', 7),
+    new ReadingMetricDay({ roundId: 'flown', bookKey: 'flown', day: '2026-03-01', wordLookups: 1000 }),
+  ];
   const store: Partial<ReadingLearningStore> = {
-    listRounds: async () => [round('days', 7, 3), round('whole', 20, 3), round('earlier', 100, 2)],
+    listRounds: async () => [
+      round('days', 7, 3),
+      round('whole', 20, 3),
+      round('earlier', 100, 2),
+      new ReadingRound(flown),
+    ],
     listMetricDays: async (books) => days.filter(({ bookKey }) => books?.has(bookKey)),
   };
   const { total, month } = await loadTranslationStats(store as ReadingLearningStore, new Date(2026, 2, 9));
-  expect([total.wordLookups, month.wordLookups]).toEqual([127, 23]);
+  expect([total.wordLookups, month.wordLookups]).toEqual([127, 1023]);
 });

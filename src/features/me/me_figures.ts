@@ -5,6 +5,7 @@ import { LocalBookmarkStore } from '../../data/notes/local_bookmark_store.ts';
 import { buildReadingActivity, sumCounts } from '../../data/reading/reading_activity.ts';
 import type { ReadingLearningStore } from '../../data/reading/reading_learning_store.ts';
 import type { ReadingCounts } from '../../data/reading/reading_metric_day.ts';
+import type { ReadingRound } from '../../data/reading/reading_round.ts';
 
 /** A list of this length may have been cut short by the service. */
 const longestBookmarkList = 2000;
@@ -20,11 +21,14 @@ export async function loadTranslationStats(
 ): Promise<TranslationStatsSummary> {
   const rounds = await store.listRounds();
   const [monthStart, monthEnd] = [0, 1].map((ahead) => new Date(now.getFullYear(), now.getMonth() + ahead));
-  // Only these have days in this month, and the days of ten years take a phone too long to read.
-  const recent = rounds.filter(({ updatedAt }) => updatedAt >= monthStart!);
+  // Only these have days in this month, and the days of ten years take a phone too long to read. Whoever has flown west
+  // may have read on its first day before it came here.
+  const earliest = new Date(now.getFullYear(), now.getMonth(), -1);
+  const recent = rounds.filter(({ updatedAt }) => updatedAt >= earliest);
   const days = await store.listMetricDays(new Set(recent.map(({ bookKey }) => bookKey)));
   const withDays = new Set(days.map(({ roundIdentity }) => roundIdentity));
-  const withoutDays = recent.filter(({ identity, updatedAt }) => !withDays.has(identity) && updatedAt < monthEnd!);
+  const isInMonth = ({ updatedAt }: ReadingRound) => updatedAt >= monthStart! && updatedAt < monthEnd!;
+  const withoutDays = recent.filter((round) => !withDays.has(round.identity) && isInMonth(round));
   const activity = buildReadingActivity(new Map(), recent, days, { now, days: now.getDate() });
   return { total: sumCounts(rounds), month: sumCounts([...activity, ...withoutDays]) };
 }
