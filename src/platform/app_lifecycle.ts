@@ -10,10 +10,14 @@ export const appLifecycle = new ValueNotifier<AppLifecycleState>('resumed');
 /** Asks to let go of what can be made again. Browsers don't tell that memory is short, but freeze a page before they drop it. */
 export const memoryNotices = new Emitter<void>();
 
+/** The device has a network again. */
+export const networkReturns = new Emitter<void>();
+
 /** Called once at start. */
 export function followPageVisibility(): void {
   document.addEventListener('visibilitychange', update);
   document.addEventListener('freeze', () => memoryNotices.emit());
+  addEventListener('online', () => networkReturns.emit());
   addEventListener('pagehide', pause);
   // A page may come back from the browser's memory as it was left.
   addEventListener('pageshow', update);

@@ -1,5 +1,6 @@
+import { Endings } from '../../common/async/endings.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
-import { appLifecycle } from '../../platform/app_lifecycle.ts';
+import { appLifecycle, networkReturns } from '../../platform/app_lifecycle.ts';
 import type { Files } from '../../platform/storage/files.ts';
 import type { ImageCache } from '../../platform/storage/image_cache.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';
@@ -57,6 +58,7 @@ export class LibraryController extends ChangeNotifier {
   private readonly _positions: ReadingPositions;
   private readonly _downloads: BookDownloads;
   private readonly _sync: ShelfSync;
+  private readonly _endings = new Endings();
 
   constructor(services: LibraryServices) {
     super();
@@ -91,7 +93,9 @@ export class LibraryController extends ChangeNotifier {
   /** Follows the session from now on. */
   bind(session: SessionManager): void {
     session.accountData.awaitWriter(this._context.storage.idle);
-    appLifecycle.addListener(this._followLifecycle);
+    // A hidden page's timers come late or never, and what the reader did elsewhere shows on return.
+    this._endings.listen(appLifecycle, () => appLifecycle.value !== 'detached' && void this.sync());
+    this._endings.add(networkReturns.listen(() => void this.sync()));
     this._context.owner.bind(session);
   }
 
@@ -125,7 +129,7 @@ export class LibraryController extends ChangeNotifier {
   }
 
   override dispose(): void {
-    appLifecycle.removeListener(this._followLifecycle);
+    this._endings.dispose();
     super.dispose();
     this._context.owner.dispose();
   }
@@ -289,9 +293,4 @@ export class LibraryController extends ChangeNotifier {
     this.notifyListeners();
     void this.sync();
   }
-
-  /** A hidden page's timers come late or never, and what the reader did elsewhere shows on return. */
-  private readonly _followLifecycle = (): void => {
-    if (appLifecycle.value !== 'detached') void this.sync();
-  };
 }

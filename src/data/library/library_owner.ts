@@ -55,6 +55,11 @@ export class LibraryOwner {
     this._turnTo(undefined);
   }
 
+  /** Without a service, a new device has no account and so no library. */
+  async seekAccount(): Promise<void> {
+    await this._session?.warmup();
+  }
+
   /** Begins an operation on the present owner's library, once it is restored. */
   async begin(): Promise<LibraryOperation> {
     if (this.id === undefined) throw new StateError('LibraryController 尚未 restore');

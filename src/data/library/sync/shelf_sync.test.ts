@@ -2,9 +2,11 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { createService } from '../../../../service/create_service.ts';
 import { Held, late, lost, repeated, unanswered } from '../../../../service/trouble.ts';
 import { seededRandom } from '../../../../tools/fuzz/mutate.ts';
+import { networkReturns } from '../../../platform/app_lifecycle.ts';
 import { FakeDevice } from '../../../platform/testing/fake_device.ts';
+import { ServiceConnection } from '../../testing/service_connection.ts';
 import type { LibraryController } from '../library_controller.ts';
-import { deviceOfSameAccount, openServiceLibrary } from '../testing/library_in_tests.ts';
+import { deviceOfSameAccount, openLibraryOn, openServiceLibrary } from '../testing/library_in_tests.ts';
 
 vi.spyOn(console, 'debug').mockImplementation(() => {});
 afterEach(() => vi.useRealTimers());
@@ -40,6 +42,15 @@ test('a group that is renamed while the shelf is fetched never has its old name 
   expect([...names]).toEqual(['New']);
   library.dispose();
 });
+
+test('a device whose first guest could not be made has its library once there is a network', async () => {
+  const connection = new ServiceConnection({ readerBootstrap: false });
+  connection.service.disturb('/api/app/v1/auth/guest', lost);
+  await connection.session.warmup();
+  const opening = openLibraryOn(connection, false);
+  networkReturns.emit();
+  (await opening).dispose();
+}, 5000);
 
 interface TestDevice {
   readonly name: string;

@@ -31,7 +31,8 @@ export class ShelfSync {
   /** True when nothing is left to send or to store. A call during a run has it go around once more. */
   readonly sync = (): Promise<boolean> => {
     const { owner } = this._context;
-    if (owner.id === undefined) return Promise.resolve(false);
+    // An account that comes brings its library, which then syncs by itself.
+    if (owner.id === undefined) return owner.seekAccount().then(() => false);
     this._again = true;
     if (this._run) return this._run;
     const run = this._syncUntilQuiet(owner.operation()).finally(() => {
