@@ -32,6 +32,11 @@ export class ApiException extends Error {
   }
 }
 
+/** What a call is about no longer exists. */
+export function isGone(error: unknown): boolean {
+  return error instanceof ApiException && (error.status ?? error.code) === 404;
+}
+
 /** The account changed under an operation; nothing of it may be shown or stored any more. */
 export class SessionChangedException extends ApiException {
   override readonly name = 'SessionChangedException';

@@ -1,5 +1,5 @@
 import { asObject, objectsOf } from '../../common/json_values.ts';
-import { ApiException } from '../api/api_exception.ts';
+import { isGone } from '../api/api_exception.ts';
 import type { HttpClient } from '../api/http_client.ts';
 import { RecordOwner } from '../records/record_owner.ts';
 import { ServiceClient } from '../session/service_client.ts';
@@ -36,7 +36,7 @@ export class HttpBookmarkStore implements BookmarkStore {
       await this._service.call('DELETE', ['bookmarks', id]);
       return true;
     } catch (error) {
-      if (error instanceof ApiException && (error.status ?? error.code) === 404) return false;
+      if (isGone(error)) return false;
       throw error;
     }
   }

@@ -2,7 +2,7 @@ import { debugLog, describeError } from '../../common/debug_log.ts';
 import { groupBy } from '../../common/group_by.ts';
 import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts';
 import type { RecordChanges } from '../../platform/storage/records.ts';
-import { ApiException } from '../api/api_exception.ts';
+import { ApiException, isGone } from '../api/api_exception.ts';
 import type { HttpClient, HttpRequest } from '../api/http_client.ts';
 import { isCatalogBook } from '../records/book_key.ts';
 import { collectLearningPages } from '../records/collect_learning_pages.ts';
@@ -13,6 +13,7 @@ import { decodeStoredList, decodeStoredObjects, encodeStoredList } from '../reco
 import type { ServiceCallOptions } from '../session/service_client.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
+import { WriteKey } from '../session/write_key.ts';
 import { ReadingNote } from './reading_note.ts';
 
 const problem = '笔记格式无效';
@@ -24,6 +25,7 @@ const refusal = '笔记保存失败';
  */
 export class NoteRepository {
   private readonly _service: ServiceClient | undefined;
+  private readonly _addKey = new WriteKey();
 
   constructor(
     private readonly _storage: RecordStorage,
@@ -65,7 +67,9 @@ export class NoteRepository {
   async add(bookKey: string, body: string, cfi: string, quote: string): Promise<ReadingNote> {
     if (cfi === '' || quote.trim() === '' || body.trim() === '') throw new ApiException(400, '请选择原文并填写笔记');
     if (this._isCloud(bookKey)) {
-      const data = await this._call('POST', [], { body: { book_id: bookKey, cfi, quote, body: body.trim() } });
+      const note = { book_id: bookKey, cfi, quote, body: body.trim() };
+      const data = await this._call('POST', [], { body: note, idempotencyKey: this._addKey.of(note) });
+      this._addKey.forget();
       return ReadingNote.fromJson(asObject(data) ?? {});
     }
     return this._onDevice(async (owner) => {
@@ -88,7 +92,12 @@ export class NoteRepository {
   }
 
   async remove(bookKey: string, id: string): Promise<void> {
-    if (this._isCloud(bookKey)) return void (await this._call('DELETE', [id]));
+    if (this._isCloud(bookKey)) {
+      return void (await this._call('DELETE', [id]).catch((error: unknown) => {
+        // Another device has deleted it.
+        if (!isGone(error)) throw error;
+      }));
+    }
     await this._onDevice(async (owner) => {
       const notes = await this._read(owner, bookKey);
       await this._write(

@@ -81,6 +81,16 @@ test('what fails is told, and takes nothing from the lists or from an edited tex
   expect(await whileTimePasses(late.save())).toBe(true);
 });
 
+test('what is written in a note that has been deleted elsewhere stays', async () => {
+  const { notes } = app.scope;
+  const state = await open();
+  const editor = state.edit(state.notes.value![0]!);
+  await notes.remove(bookKey, state.notes.value![0]!.id);
+  editor.setBody('Coffee');
+  expect(await whileTimePasses(editor.save())).toBe(true);
+  expect(await notes.list(bookKey)).toMatchObject([{ body: 'Coffee', cfi, quote: 'A Samovar' }]);
+});
+
 test('under another reader an open question and an open editor change nothing', async () => {
   const state = await open();
   const note = state.notes.value![0]!;

@@ -4,7 +4,7 @@ import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { clamp } from '../../../common/clamp.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
-import { SessionChangedException } from '../../../data/api/api_exception.ts';
+import { isGone, SessionChangedException } from '../../../data/api/api_exception.ts';
 import type { Bookmark } from '../../../data/notes/bookmark.ts';
 import type { ReadingNote } from '../../../data/notes/reading_note.ts';
 import { ownBookmarkStore } from '../../../data/notes/resolve_bookmark_store.ts';
@@ -156,15 +156,21 @@ export class NotesState extends ChangeNotifier {
     }
   }
 
-  edit({ id, quote, body }: ReadingNote): NoteEditor {
+  edit({ id, cfi, quote, body }: ReadingNote): NoteEditor {
+    const { bookKey, onChanged } = this._options;
     return new NoteEditor(quote, body, async (edited) => {
       // Closing the list ends no edit; another reader does.
       if (this._owner.hasEnded) throw new SessionChangedException();
-      await this._scope.notes.update(this._options.bookKey, id, edited);
+      const { notes } = this._scope;
+      await notes.update(bookKey, id, edited).catch(async (error: unknown) => {
+        // Another device has deleted it; what was written here stays.
+        if (!isGone(error) || cfi === '') throw error;
+        await notes.add(bookKey, edited, cfi, quote);
+      });
       // Should the list not load now, it still says what was stored.
       this.notes.set(this.notes.value?.map((note) => (note.id === id ? note.copyWith({ body: edited.trim() }) : note)));
       void this.load();
-      this._options.onChanged?.();
+      onChanged?.();
     });
   }
 

@@ -5,6 +5,7 @@ import { numberedPages, PagedList } from '../../../common/paged_list.ts';
 import { ApiException } from '../../../data/api/api_exception.ts';
 import type { SessionManager } from '../../../data/session/session_manager.ts';
 import type { SessionScope } from '../../../data/session/session_scope.ts';
+import { WriteKey } from '../../../data/session/write_key.ts';
 import type { TranslationAppeal } from '../../../data/translate/translation_appeal.ts';
 import type { TranslationRestriction } from '../../../data/translate/translation_pause.ts';
 import type {
@@ -53,7 +54,7 @@ export class AppealsState extends ChangeNotifier {
   private _busy = false;
   private _accountChanged = false;
   private _writeFailure: unknown;
-  private _lastWrite: { readonly signature: string; readonly key: string } | undefined;
+  private readonly _writeKey = new WriteKey();
 
   constructor(
     private readonly _policy: HttpTranslationPolicyRepository,
@@ -158,8 +159,8 @@ export class AppealsState extends ChangeNotifier {
     // A load under way would bring back what was there before the write.
     this._show({});
     try {
-      const appeal = await send({ scope, idempotencyKey: this._keyFor(JSON.stringify(inputs)) });
-      this._lastWrite = undefined;
+      const appeal = await send({ scope, idempotencyKey: this._writeKey.of(inputs) });
+      this._writeKey.forget();
       this._fields = { ...this._fields, supplement: '' };
       this._show({ appeal });
       await this._refreshAfterWrite(appeal.id, scope).catch(logNotRefreshed);
@@ -186,17 +187,11 @@ export class AppealsState extends ChangeNotifier {
     if (shown) this._shown.set({ ...shown, ...changes });
   }
 
-  /** The same key for as long as the same write is tried, so that the service does it once. */
-  private _keyFor(signature: string): string {
-    if (this._lastWrite?.signature !== signature) this._lastWrite = { signature, key: crypto.randomUUID() };
-    return this._lastWrite.key;
-  }
-
   private readonly _sessionChanged = (): void => {
     if (!this._scope || this._scope.isCurrent(this._session)) return;
     this._accountChanged = true;
     this._fields = emptyFields;
-    this._lastWrite = undefined;
+    this._writeKey.forget();
     this._writeFailure = undefined;
     this._pauseEnd.dispose();
     this._shown.set(undefined);
