@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import { openAccount, signUp } from './testing/accounts.ts';
 import { expect, openSettings, startApp, test, top } from './testing/app.ts';
 import { barriersOn } from './testing/barriers.ts';
 import { fillShelf } from './testing/shelf.ts';
@@ -50,6 +51,18 @@ test('keys alone delete a book, refresh and change a setting, and the focus is n
   await expect(see('guide-item-the-great-gatsby')).toHaveCount(0);
   await expect(see('guide-change-batch')).toBeFocused();
   expect(await barriersOn(page)).toEqual([]);
+});
+
+test('at a zoom of 200 % a code can be typed, and no value lies over its title', async ({ page }) => {
+  await page.setViewportSize({ width: 195, height: 422 });
+  await startApp(page);
+  await signUp(page);
+  await openAccount(page);
+  const [title, value] = await page
+    .getByTestId('account-nickname')
+    .evaluate(({ children }) => Array.from(children, (part) => part.getBoundingClientRect().toJSON() as DOMRect));
+  expect(title!.right <= value!.left || title!.bottom <= value!.top).toBe(true);
+  expect(title!.width).toBeGreaterThan(100);
 });
 
 test('the journeys’ check finds a control without a name and a page that is too wide', async ({ page }) => {

@@ -36,7 +36,11 @@ export const VocabTile = memo(function VocabTile({ word, separated, state, page 
             </h3>
             <span data-testid={`vocab-lang-${id}`}>{languageLabel(context, language)}</span>
           </div>
-          {gloss && <p className={styles.gloss}>{gloss}</p>}
+          {gloss && (
+            <p className={styles.gloss} lang={/\p{Script=Han}/u.test(gloss) ? 'zh' : 'en'}>
+              {gloss}
+            </p>
+          )}
           <p className={styles.small} data-testid={`vocab-translation-count-${id}`}>
             {countText(context, count)}
           </p>

@@ -20,7 +20,7 @@ interface ItemProps<T> {
 export function ExcerptItem({ item, state, onGoTo }: ItemProps<VocabEntry>) {
   const context = useViewContext();
   const { tr } = context;
-  const { id, surface, gloss, contextCfi, sourceLang } = item;
+  const { id, surface, gloss, contextCfi, sourceLang, targetLang } = item;
   return (
     <PlaceCard
       icon="quote"
@@ -32,7 +32,11 @@ export function ExcerptItem({ item, state, onGoTo }: ItemProps<VocabEntry>) {
       <span className={styles.text} style={{ '--lines': 6 }} lang={sourceLang} dir="auto">
         {surface}
       </span>
-      {gloss && <span className={styles.aside}>{gloss}</span>}
+      {gloss && (
+        <span className={styles.aside} lang={targetLang}>
+          {gloss}
+        </span>
+      )}
       <small>
         {contextCfi
           ? tr('点击回到原文', 'Tap to return to the text')
