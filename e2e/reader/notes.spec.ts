@@ -164,6 +164,11 @@ test('a selection keeps the page still, and its note survives slips until it is 
   await page.touchscreen.tap(200, 60);
   const top = (await sheet.boundingBox())!.y + 10;
   await finger.drag({ x: 195, y: top }, { x: 195, y: top + 280 }, { throws: true });
+  await page.keyboard.press('Escape');
+  await expect(sheet).toHaveCount(0);
+  await select(page, finger, at);
+  await page.getByTestId('selection-note').tap();
+  await expect(body).toHaveValue('A first thought');
   await page.getByTestId('reader-note-save').tap();
   await expect(toast(page)).toHaveText('Note saved');
 
@@ -176,6 +181,9 @@ test('a selection keeps the page still, and its note survives slips until it is 
   await expect(page.getByTestId('notes-edit-body')).toBeFocused();
   await page.keyboard.type(', and a second');
   await page.touchscreen.tap(200, 30);
+  await page.goBack();
+  await expect(page.getByTestId('notes-edit-dialog')).toHaveCount(0);
+  await page.getByRole('button', { name: 'Edit' }).tap();
   await page.getByTestId('notes-edit-save').tap();
   const note = page.locator('[data-testid^="notes-personal-"]');
   await expect(note).toContainText('A first thought, and a second');

@@ -19,6 +19,11 @@ import { ReadingNote } from './reading_note.ts';
 const problem = '笔记格式无效';
 const refusal = '笔记保存失败';
 
+/** What was typed for a note and is not saved. */
+export interface NoteDraft {
+  text?: string | undefined;
+}
+
 /**
  * The reader's notes: those in catalogue books are at the service, all others on the device, a list for each book.
  * Without a session everything stays on the device.
@@ -26,6 +31,7 @@ const refusal = '笔记保存失败';
 export class NoteRepository {
   private readonly _service: ServiceClient | undefined;
   private readonly _addKey = new WriteKey();
+  private readonly _drafts = new Map<string, NoteDraft>();
 
   constructor(
     private readonly _storage: RecordStorage,
@@ -78,6 +84,14 @@ export class NoteRepository {
       await this._write(owner, bookKey, [note, ...(await this._read(owner, bookKey))]);
       return note;
     });
+  }
+
+  /** Of a stored note by its id, of a new one by its CFI. Lasts as long as the app runs: a form may be left by a slip. */
+  draft(bookKey: string, place: string): NoteDraft {
+    const key = [this._session?.localScope.userId, bookKey, place].join(' ');
+    const draft = this._drafts.get(key) ?? {};
+    this._drafts.set(key, draft);
+    return draft;
   }
 
   async update(bookKey: string, id: string, body: string): Promise<void> {

@@ -1,23 +1,30 @@
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { TransportError } from '../../../data/api/transport_error.ts';
+import type { NoteDraft } from '../../../data/notes/note_repository.ts';
 
 /** In code points. */
 export const longestNote = 2000;
 
 export type NoteProblem = 'empty' | 'offline' | 'failed';
 
-/** A note while it is written. Its text outlasts every failure, and a save goes on when its sheet is closed. */
+/**
+ * A note while it is written. Its text outlasts every failure, and its form too: the next editor with the same draft
+ * has it. A save goes on when the form is closed.
+ */
 export class NoteEditor extends ChangeNotifier {
   private _saving = false;
   private _problem: NoteProblem | undefined;
+  private _body: string;
 
   constructor(
     readonly quote: string,
-    private _body: string,
+    stored: string,
+    private readonly _draft: NoteDraft,
     private readonly _store: (body: string) => Promise<void>,
   ) {
     super();
+    this._body = _draft.text || stored;
   }
 
   get body(): string {
@@ -33,10 +40,15 @@ export class NoteEditor extends ChangeNotifier {
   }
 
   readonly setBody = (body: string): void => {
-    this._body = body;
+    this._body = this._draft.text = body;
     if (this._problem === 'empty') this._problem = undefined;
     this.notifyListeners();
   };
+
+  /** The next editor begins with what is stored. */
+  discard(): void {
+    this._draft.text = undefined;
+  }
 
   /** True when it is stored; the editor then takes no second save. */
   async save(): Promise<boolean> {
@@ -58,6 +70,7 @@ export class NoteEditor extends ChangeNotifier {
 
   private _show(saving: boolean, problem?: NoteProblem): void {
     this._saving = saving;
+    this._draft.text = saving ? undefined : this._body;
     this._problem = problem;
     this.notifyListeners();
   }

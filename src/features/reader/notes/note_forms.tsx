@@ -63,13 +63,17 @@ function NewNote({ editor, lang, showAgain }: SavingFormProps) {
 function EditNote({ editor, lang, showAgain }: SavingFormProps) {
   const { tr, route } = useViewContext();
   const save = useSave(editor, showAgain);
+  const cancel = () => {
+    editor.discard();
+    route.close();
+  };
   const failed = tr('笔记保存失败，请重试', "Couldn't save the note. Try again.");
   return (
     <DialogFrame
       title={tr('编辑笔记', 'Edit note')}
       actions={
         <>
-          <SecondaryActionButton label={tr('取消', 'Cancel')} onTap={() => route.close()} />
+          <SecondaryActionButton label={tr('取消', 'Cancel')} onTap={cancel} />
           <FilledButton label={tr('保存', 'Save')} busy={editor.saving} testId="notes-edit-save" onTap={save} />
         </>
       }

@@ -96,10 +96,12 @@ test('under another reader an open question and an open editor change nothing', 
   const note = state.notes.value![0]!;
   const [remove, update] = [vi.spyOn(app.scope.notes, 'remove'), vi.spyOn(app.scope.notes, 'update')];
   const deleting = state.delete('notes', note.id);
+  state.edit(note).setBody('Half a thought');
   const tokens = AuthTokens.fromJson(app.service.accounts.create('registered', 'account_switched'));
   void app.scope.session.installTokens(tokens, () => {});
   await until(() => !state.isCurrent);
   await answer(deleting, true);
-  expect(await state.edit(note).save()).toBe(false);
+  const editor = state.edit(note);
+  expect([editor.body, await editor.save()]).toEqual([note.body, false]);
   expect([remove.mock.calls, update.mock.calls]).toEqual([[], []]);
 });

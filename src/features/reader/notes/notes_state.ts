@@ -158,10 +158,10 @@ export class NotesState extends ChangeNotifier {
 
   edit({ id, cfi, quote, body }: ReadingNote): NoteEditor {
     const { bookKey, onChanged } = this._options;
-    return new NoteEditor(quote, body, async (edited) => {
+    const { notes } = this._scope;
+    return new NoteEditor(quote, body, notes.draft(bookKey, id), async (edited) => {
       // Closing the list ends no edit; another reader does.
       if (this._owner.hasEnded) throw new SessionChangedException();
-      const { notes } = this._scope;
       await notes.update(bookKey, id, edited).catch(async (error: unknown) => {
         // Another device has deleted it; what was written here stays.
         if (!isGone(error) || cfi === '') throw error;

@@ -105,7 +105,7 @@ export class SelectionActions {
       marks.onSaved();
       reading.toast(({ tr }) => tr('已保存笔记', 'Note saved'));
     };
-    showNoteSheet(new NoteEditor(text, '', store), language);
+    showNoteSheet(new NoteEditor(text, '', services.notes.draft(reading.bookKey, cfi), store), language);
   }
 }
 
