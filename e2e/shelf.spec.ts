@@ -189,4 +189,9 @@ test('the import shows a language that is not on its list, and keeps a field in 
   await page.getByTestId('import-language').focus();
   await showKeyboard(page, 400);
   await expect(page.getByTestId('import-language')).toBeInViewport({ ratio: 0.9 });
+
+  await page.setViewportSize({ width: 844, height: 390 });
+  await showKeyboard(page, 210);
+  await page.getByLabel('Author', { exact: true }).focus();
+  await expect(page.getByLabel('Author', { exact: true })).toBeInViewport({ ratio: 0.9 });
 });
