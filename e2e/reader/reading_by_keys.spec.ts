@@ -38,6 +38,14 @@ test('keys alone look up, follow, select and set the page mode; the focus comes 
   await press(page, 'Space', 'word-cursor');
   await expect(page.getByText('Excerpt saved')).toBeVisible();
 
+  // A screen reader's double tap.
+  await cursor.dispatchEvent('click');
+  await expect(page.getByTestId('reader-translation-card')).toHaveAccessibleName('softly');
+  await press(page, 'Escape', 'word-cursor');
+  await page.getByTestId('reader-text').getByText('Rain').dispatchEvent('click');
+  await expect(page.getByTestId('paragraph-card')).toBeVisible();
+  await press(page, 'Escape', 'word-cursor');
+
   await press(page, 'Tab Enter', 'chrome-toc');
   await press(page, 'Tab Tab Tab Tab Enter Tab Tab Tab Tab Tab Tab', 'settings-entry-page-mode');
   await press(page, 'Enter Tab', 'sub-panel-back');

@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
 import type { ReaderEngine } from '../reader_engine.ts';
 import styles from './reader_view.module.css';
-import { visiblePageText } from './visible_page_text.ts';
+import { type VisibleParagraph, visiblePageText } from './visible_page_text.ts';
 
 /** Turns in quick succession are told only once. */
 const rest = 150;
 
 /** The page as screen readers know it: a canvas tells them nothing. */
 export function PageText({ engine }: { readonly engine: ReaderEngine }) {
-  const [paragraphs, setParagraphs] = useState<readonly string[]>([]);
+  const [paragraphs, setParagraphs] = useState<readonly VisibleParagraph[]>([]);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const readSoon = () => {
@@ -26,8 +26,11 @@ export function PageText({ engine }: { readonly engine: ReaderEngine }) {
   const { language, rtl } = engine.book ?? {};
   return (
     <div className={styles.text} lang={language} dir={rtl ? 'rtl' : 'ltr'} aria-live="polite" data-testid="reader-text">
-      {paragraphs.map((text, i) => (
-        <p key={i}>{text}</p>
+      {paragraphs.map(({ text, middle }, i) => (
+        // A double tap comes from a screen reader as a bare click.
+        <p key={i} onClick={() => void engine.performHit(middle, 'paragraph')}>
+          {text}
+        </p>
       ))}
     </div>
   );

@@ -6,10 +6,10 @@ import { visiblePageText } from './visible_page_text.ts';
 
 setUpSkia();
 
-test('screen readers hear each paragraph, cell and picture; an empty cell says nothing', async () => {
+test('screen readers hear each paragraph and cell; an empty cell says nothing', async () => {
   const reader = new TestReader();
   const table = '<table><tr><td></td><td>Left</td></tr><tr><td>Low</td><td> </td></tr></table>';
   await reader.open(testBook([`<p>Before</p>${table}<p>After</p>`]));
-  expect(visiblePageText(reader.engine)).toEqual(['Before', 'Left', 'Low', 'After']);
+  expect(visiblePageText(reader.engine).map(({ text }) => text)).toEqual(['Before', 'Left', 'Low', 'After']);
   reader.engine.dispose();
 });

@@ -84,6 +84,8 @@ export function CursorView({ engine, area, text, hasActions, onTake }: CursorVie
         onFocus={() => cursor.show()}
         onBlur={() => cursor.hide()}
         onKeyDown={onKeyDown}
+        // Without a keyboard, a screen reader sends no more than this.
+        onClick={() => (stop ? onTake(stop.point, stop.isLink ? 'link' : 'word') : enter())}
       >
         <span aria-live="assertive" aria-atomic>
           <span lang={engine.book?.language}>{stop && (text.selection?.text ?? stop.text)}</span>
