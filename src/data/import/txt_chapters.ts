@@ -4,7 +4,7 @@ export interface TxtChapter {
   readonly text: string;
 }
 
-const heading =
+export const heading =
   /^\s{0,4}(第[0-9零一二三四五六七八九十百千万两]+[章节卷回部篇][^\n。，；！？]{0,30}|[Cc][Hh][Aa][Pp][Tt][Ee][Rr]\s+[\dIVXLC]+[^\n。，；！？.!;?]{0,40}|楔子|序章|序言|序幕|引子|尾声|后记|番外[^\n。，；！？]{0,20})\s*$/;
 
 /** Characters in a section of a text without chapters. */
