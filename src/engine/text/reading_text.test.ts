@@ -21,25 +21,26 @@ function wordsOf(text: string, language = 'en'): Segment[] {
   }));
 }
 
-test('breaks part words, soft hyphens join them, and both lead back to the block', () => {
-  const own = 'Roses areex\u00adtraordinary';
-  const reading = new ReadingText(paragraph('Roses are', 'break', 'ex\u00adtraor', 'dinary'));
-  expect(reading.text).toBe('Roses are extraordinary');
+test('breaks part words, soft hyphens join them, joined letters come apart, and all lead back to the block', () => {
+  const own = 'Roses areex\u00adtraordinary oﬃces';
+  const reading = new ReadingText(paragraph('Roses are', 'break', 'ex\u00adtraor', 'dinary oﬃces'));
+  expect(reading.text).toBe('Roses are extraordinary offices');
   const words = wordsOf(reading.text);
   const cases: [number, string][] = [
     [own.indexOf('are'), 'are'],
     [own.indexOf('ex'), 'extraordinary'],
     [own.indexOf('\u00ad'), 'extraordinary'],
-    [own.length, 'extraordinary'],
+    [own.indexOf('ﬃ'), 'offices'],
+    [own.length, 'offices'],
   ];
   for (const [offset, word] of cases) {
     const range = wordAt(reading.text, words, reading.indexOf(offset))!;
     expect(reading.text.slice(range.start, range.end)).toBe(word);
     const block = reading.blockRange(range);
-    expect(own.slice(block.start, block.end).replace('\u00ad', '')).toBe(word);
+    expect(own.slice(block.start, block.end).replace('\u00ad', '').replace('ﬃ', 'ffi')).toBe(word);
     expect(reading.slice(block)).toBe(word);
   }
-  expect(reading.slice({ start: 6, end: own.length })).toBe('are extraordinary');
+  expect(reading.slice({ start: 6, end: own.length })).toBe('are extraordinary offices');
 });
 
 test('a note’s mark is read only where nothing else is asked for', () => {

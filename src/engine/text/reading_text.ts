@@ -13,6 +13,8 @@ const longestSentence = 4000;
 const invisible = /[\u00ad\u2066-\u2069]/;
 /** A blank that is marked up with a mark still parts the words around it. */
 const markCharacter = /\S/;
+/** Letters printed as one, such as "ﬁ": no dictionary has them. */
+const joinedLetters = /[\ufb00-\ufb06]/;
 /** Marks belong to the letter they stand on. */
 const letter = '[\\p{L}\\p{N}\\p{M}]';
 const wordCharacter = new RegExp(letter, 'u');
@@ -21,7 +23,8 @@ const hyphenated = new RegExp(`(?<!${letter})${part}(?:['’]?[-\u2010\u2011]${p
 
 /**
  * A paragraph's text as it is read: a line break or picture is a blank between words; what can't be seen is left out,
- * and so are the marks of notes. Ranges lead back to the block's own text, which lacks the blanks and has the rest.
+ * and so are the marks of notes; "ﬁ" is two letters. Ranges lead back to the block's own text, which lacks the blanks
+ * and has the rest.
  */
 export class ReadingText {
   readonly text: string;
@@ -49,10 +52,14 @@ export class ReadingText {
       const end = Math.min(item.text.length, within.end - offset);
       const left = first < end && !readsMarks && isNoteMark(items, at) ? markCharacter : invisible;
       for (let i = first; i < end; i++) {
-        if (left.test(item.text[i]!)) continue;
-        text += item.text[i];
-        starts.push(offset + i);
-        ends.push(offset + i + 1);
+        const character = item.text[i]!;
+        if (left.test(character)) continue;
+        const letters = joinedLetters.test(character) ? character.normalize('NFKC') : character;
+        text += letters;
+        for (let n = letters.length; n > 0; n--) {
+          starts.push(offset + i);
+          ends.push(offset + i + 1);
+        }
       }
       offset += item.text.length;
     }

@@ -78,7 +78,7 @@ test('a section is answered before the next step of a search', async () => {
 test('search looks through tags and breaks as a reader does, and its hits lead back to the text', async () => {
   const worker = await open(
     [
-      '<p>The “Café” of Ana\u00adto<i>le</i>,<br/>my  friend</p><p>café</p><ol><li>Listed</li></ol>',
+      '<p>The “Café” of Ana\u00adto<i>le</i>,<br/>my  friend</p><p>café</p><p>ﬁnd the oﬃce</p><ol><li>Listed</li></ol>',
       { body: '<p>Café</p>', linear: false },
       '<p><ruby>漢字<rt>かんじ</rt></ruby>を読む。<br/>そして</p><script>cafe</script><p hidden="">cafe</p>',
     ],
@@ -110,6 +110,7 @@ test('search looks through tags and breaks as a reader does, and its hits lead b
     ['anatole, my friend', 'Ana\u00adtole,my friend'],
     ['漢字を', '漢字（かんじ）を'],
     ['読む。そして', '読む。そして'],
+    ['find the of', 'ﬁnd the oﬃ'],
     ['listed', 'Listed'],
   ]) {
     expect((await find(query!)).map(({ cfi }) => textAt(cfi))).toEqual([text]);

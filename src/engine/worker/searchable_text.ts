@@ -13,10 +13,10 @@ export interface TextMatch {
   readonly after: string;
 }
 
-/** The letters that a search compares: no case, no accents, one kind of quotation mark. */
+/** The letters that a search compares: no case, no accents, one kind of quotation mark, "fi" for "ﬁ". */
 export function fold(text: string): string {
   return text
-    .replace(/[\x80-\u2e7f「」『』]/g, foldCharacter)
+    .replace(/[\x80-\u2e7f\ufb00-\ufb06「」『』]/g, foldCharacter)
     .replace(/\s/g, ' ')
     .toLowerCase();
 }
@@ -37,7 +37,10 @@ export function* findMatches(paragraph: ParagraphBox, query: string): Generator<
   const starts = foldedStarts(visible);
   for (; at >= 0; at = folded.indexOf(query, at + query.length)) {
     const start = starts[at]!;
-    const end = starts[at + query.length]!;
+    // Letters printed as one all start at the same place.
+    let next = at + query.length;
+    while (starts[next] === starts[next - 1]) next++;
+    const end = starts[next]!;
     yield {
       start: leafOffsets[start]!,
       end: leafOffsets[end - 1]! + 1,
@@ -98,7 +101,7 @@ function foldCharacter(character: string): string {
     else if (/[‘’‚‛ʼ‹›]/.test(character)) folded = "'";
     else if (/[“”„‟«»「」『』]/.test(character)) folded = '"';
     else if (/[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]/u.test(character)) {
-      folded = folded.normalize('NFD').replace(/\p{M}/gu, '').replace('ς', 'σ');
+      folded = folded.normalize('NFKD').replace(/\p{M}/gu, '').replace('ς', 'σ');
     }
     foldedCharacters.set(character, folded);
   }
