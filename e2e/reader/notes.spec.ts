@@ -81,6 +81,8 @@ test('every mark made in a real book stands where it was made when the book is o
       finger.touch('touchEnd', [], time + delay + 0.03),
     ]),
   );
+  // The key moves down while the translation comes in.
+  await expect(page.getByTestId('sentence-translation')).toHaveAttribute('data-state', 'done');
   await page.getByTestId('sentence-card').getByTestId('vocab-save').tap();
   await expect(page.getByTestId('vocab-saved')).toBeVisible();
   await page.keyboard.press('Escape');
