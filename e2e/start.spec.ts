@@ -150,10 +150,18 @@ test('one window has the data; another one can take it over', async ({ page, con
 for (const [what, refuse] of [
   [
     'anything',
-    () =>
-      (indexedDB.open = () => {
+    () => {
+      const refuse = () => {
         throw new DOMException('Denied', 'SecurityError');
-      }),
+      };
+      const refuseLater = async () => refuse();
+      Object.defineProperty(window, 'localStorage', { get: refuse });
+      Object.assign(window, { BroadcastChannel: refuse });
+      Object.assign(indexedDB, { open: refuse });
+      Object.assign(navigator.storage, { getDirectory: refuseLater });
+      Object.assign(navigator.locks, { request: refuseLater });
+      Object.assign(caches, { open: refuseLater });
+    },
   ],
   ['files', () => (navigator.storage.getDirectory = () => Promise.reject(new DOMException('Denied', 'SecurityError')))],
 ] as const) {

@@ -8,14 +8,10 @@ const notice = 1000;
 /** One window at a time may write the app's data. Told when another window has taken it over. */
 export class WindowLock extends ChangeNotifier {
   private _held = false;
-  private readonly _windows = new BroadcastChannel(name);
 
   /** `_finishWrites` runs when another window is about to take over. */
   constructor(private readonly _finishWrites: () => void) {
     super();
-    this._windows.onmessage = () => {
-      if (this._held) this._finishWrites();
-    };
   }
 
   get held(): boolean {
@@ -37,7 +33,7 @@ export class WindowLock extends ChangeNotifier {
   }
 
   async takeOver(): Promise<void> {
-    this._windows.postMessage('finish');
+    new BroadcastChannel(name).postMessage('finish');
     await new Promise((resolve) => setTimeout(resolve, notice));
     await this._request({ steal: true });
   }
@@ -54,10 +50,17 @@ export class WindowLock extends ChangeNotifier {
       navigator.locks
         .request(name, options, (lock) => {
           answer(lock !== null);
-          // Held for as long as the page lives, or until it is stolen.
-          return lock && new Promise<void>(() => {});
+          return lock && this._keep();
         })
         .catch((error: DOMException) => answer(error.name === 'SecurityError'));
     });
+  }
+
+  /** Until the page ends or another window takes over. Only here: where nothing may be stored, channels are refused too. */
+  private _keep(): Promise<void> {
+    new BroadcastChannel(name).onmessage = () => {
+      if (this._held) this._finishWrites();
+    };
+    return new Promise(() => {});
   }
 }
