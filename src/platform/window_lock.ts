@@ -41,8 +41,10 @@ export class WindowLock extends ChangeNotifier {
   private _request(options: LockOptions): Promise<boolean> {
     return new Promise((resolve) => {
       const answer = (held: boolean) => {
-        this._held = held;
-        this.notifyListeners();
+        if (held !== this._held) {
+          this._held = held;
+          this.notifyListeners();
+        }
         resolve(held);
       };
       // Without locks, as where nothing may be stored, there is nothing to protect.
@@ -61,6 +63,12 @@ export class WindowLock extends ChangeNotifier {
     new BroadcastChannel(name).onmessage = () => {
       if (this._held) this._finishWrites();
     };
+    // Safari brings back a page as it was left, but without its lock: another window may have written since.
+    addEventListener('pageshow', ({ persisted }) => {
+      if (!persisted) return;
+      this._held = false;
+      location.reload();
+    });
     return new Promise(() => {});
   }
 }
