@@ -28,7 +28,7 @@ for (const [name, first, ...later] of [
   ['like Safari 18, and then like Safari 26,', likeSafari18, likeSafari18, likeSafari26],
   ['like Safari 26', likeSafari26, likeSafari26],
 ] as const) {
-  test(`WebKit that stores ${name} keeps a book, its place, a word and a note`, async ({ start }) => {
+  test(`WebKit that stores ${name} keeps a book, its place, a word and a note`, async ({ start, baseURL }) => {
     let window = await start(first);
     const text = () => window.textOf('reader-text');
     await window.tap('privacy-accept');
@@ -52,11 +52,20 @@ for (const [name, first, ...later] of [
     const page = await text();
     expect(page).not.toContain('title:');
 
+    // WebKit has kept the app as it was, but not its hold on the data.
+    await window.goto(`${baseURL}/legal/terms`);
+    await window.back();
+    await window.tap('shelf-tile-imp_');
+    await expect.poll(text).toBe(page);
+
     for (const features of later) {
       window = await start(features);
       await window.tap('tab-me');
       await window.tap('me-translation-stats');
       await expect.poll(() => window.textOf('vocab-entry-')).toContain(word);
+      await window.tap('tab-me');
+      await window.tap('me-time');
+      await window.tap('learning-chart-card');
       await window.tap('tab-read');
       await window.tap('shelf-tile-imp_');
       await expect.poll(text).toBe(page);

@@ -25,6 +25,10 @@ export class WebKitWindow {
     await call(`${this._session}/url`, { url });
   }
 
+  async back(): Promise<void> {
+    await call(`${this._session}/back`, {});
+  }
+
   /** What the last such element says; null while there is none. */
   textOf(key: string): Promise<string | null> {
     return this._run((id) => [...document.querySelectorAll(`[data-testid^="${id}"]`)].at(-1)?.textContent ?? null, key);
