@@ -3,7 +3,8 @@ export type PreferenceValue = string | number | boolean | readonly string[];
 
 /**
  * The device's small records, read into memory at start, so that reading never waits.
- * A write resolves once it is stored and rejects when it was refused; the value read meanwhile is the new one.
+ * A write resolves once it is stored and rejects when it was refused; the value read meanwhile is the new one, and what
+ * was refused is tried again after the next write that works.
  * Writes of one key are stored in the order of the calls.
  */
 export interface Preferences {

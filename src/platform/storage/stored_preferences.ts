@@ -1,3 +1,4 @@
+import { recordOf } from '../../common/record_of.ts';
 import type { PreferenceValue, Preferences } from './preferences.ts';
 
 export type PreferenceChanges = Readonly<Record<string, PreferenceValue | undefined>>;
@@ -8,6 +9,8 @@ export type PreferenceChanges = Readonly<Record<string, PreferenceValue | undefi
  */
 export class StoredPreferences implements Preferences {
   private readonly _values: Map<string, PreferenceValue>;
+  /** The keys of each write that was refused, unless a later one has covered them. */
+  private readonly _refused = new Set<readonly string[]>();
 
   constructor(
     values: Iterable<readonly [string, PreferenceValue]>,
@@ -53,6 +56,14 @@ export class StoredPreferences implements Preferences {
       if (value === undefined) this._values.delete(key);
       else this._values.set(key, value);
     }
-    await this._store(changes);
+    for (const keys of this._refused) if (keys.every((key) => key in changes)) this._refused.delete(keys);
+    try {
+      await this._store(changes);
+    } catch (error) {
+      this._refused.add(Object.keys(changes));
+      throw error;
+    }
+    // Each by itself: one that is still too large holds up no other.
+    for (const keys of [...this._refused]) this.setAll(recordOf(keys, (key) => this._values.get(key))).catch(() => {});
   }
 }
