@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { sha256Hex } from '../common/sha256.ts';
 import { FakeDevice } from '../platform/testing/fake_device.ts';
 import { atEveryStep } from '../platform/testing/faults.ts';
@@ -72,7 +72,10 @@ test('a new built-in dictionary takes the place of an equally long one, and of a
   await atEveryStep('stop', async (faults) => {
     const device = new FakeDevice();
     expect(await meaning(new DictRouter(device.files, old), 'en')).toBe('旧');
-    await meaning(new DictRouter(new FakeDevice(faults, device.stored).files, next), 'en').catch(() => {});
+    const load = vi.fn(next.load);
+    const onFullDevice = new DictRouter(new FakeDevice(faults, device.stored).files, { ...next, load });
+    for (let tap = 0; tap < 2; tap++) expect(await meaning(onFullDevice, 'en')).toBe(faults.steps < 3 ? '旧' : '新');
+    expect(load).toHaveBeenCalledOnce();
     expect(await meaning(new DictRouter(device.restart().files, next), 'en')).toBe('新');
   });
 

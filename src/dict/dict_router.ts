@@ -1,5 +1,6 @@
 import { Emitter } from '../common/async/emitter.ts';
 import { dictPackLanguages } from '../common/book_language.ts';
+import { debugLog, describeError } from '../common/debug_log.ts';
 import { FormatError } from '../common/errors.ts';
 import { sha256Hex } from '../common/sha256.ts';
 import type { Files } from '../platform/storage/files.ts';
@@ -32,7 +33,12 @@ export class DictRouter {
   async prepare(): Promise<void> {
     this._thread.prepare();
     this._placing ??= this._thread.change(english, async () => {
-      if (!(await this._hasEnglishCopy())) await this._copyEnglish();
+      if (await this._hasEnglishCopy()) return;
+      await this._copyEnglish().catch(async (error: unknown) => {
+        // Without room for both, an earlier version answers until a later start.
+        if (!(await this._files.exists('support', english))) throw error;
+        debugLog(`The new dictionary was not stored: ${describeError(error)}`);
+      });
     });
     await this._placing.catch((error: unknown) => {
       this._placing = undefined;
