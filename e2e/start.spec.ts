@@ -174,6 +174,23 @@ for (const [what, refuse] of [
   });
 }
 
+test('a tab on an iPhone sends to the Home Screen, where books stay, until the reader puts that away', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    Object.assign(navigator, { standalone: false });
+    navigator.storage.persist = async () => false;
+  });
+  await startApp(page);
+  const notice = page.getByTestId('home-screen-notice');
+  await expect(notice).toContainText('Add Vuna to the Home Screen first');
+  await notice.getByRole('button', { name: 'Close notice' }).click();
+  await expect(notice).toHaveCount(0);
+  await page.reload();
+  await expect(page.getByTestId('shelf-tile-imp_vuna_user_guide')).toBeVisible();
+  await expect(notice).toHaveCount(0);
+});
+
 test('the first screen needs at most 145 KB of JavaScript and no text library', async ({ page }) => {
   await startApp(page);
   const { size, modules } = await firstScreenScript(page);

@@ -4,8 +4,15 @@ import type { Preferences } from '../../platform/storage/preferences.ts';
 
 const key = 'vuna.prompts.v1';
 
-const names = ['shelfDeclined', 'ratingPrompted', 'finishedPrompted', 'dictPromptDismissed'] as const;
+const names = [
+  'shelfDeclined',
+  'ratingPrompted',
+  'finishedPrompted',
+  'dictPromptDismissed',
+  'noticeDismissed',
+] as const;
 type PromptName = (typeof names)[number];
+type Notice = 'homeScreen';
 
 /** Remembers which questions a reader has answered or waved away, so that none is asked twice. */
 export class PromptStore extends ChangeNotifier {
@@ -14,6 +21,7 @@ export class PromptStore extends ChangeNotifier {
     ratingPrompted: new Set(),
     finishedPrompted: new Set(),
     dictPromptDismissed: new Set(),
+    noticeDismissed: new Set(),
   };
   private _loaded = false;
 
@@ -44,6 +52,14 @@ export class PromptStore extends ChangeNotifier {
 
   dismissDictPrompt(language: string): Promise<void> {
     return this._change('dictPromptDismissed', language, true);
+  }
+
+  isNoticeDismissed(notice: Notice): boolean {
+    return this._sets.noticeDismissed.has(notice);
+  }
+
+  dismissNotice(notice: Notice): Promise<void> {
+    return this._change('noticeDismissed', notice, true);
   }
 
   markRatingPrompted(bookId: string): Promise<void> {

@@ -25,6 +25,16 @@ export interface DeviceStorage {
 /** The browser stores nothing, or has refused the last write: the reader is told before it matters. */
 export const storageRefused = new ValueNotifier(false);
 
+/** Safari on iPhones and iPads clears what a tab has stored after a week without a visit, and spares the Home Screen. */
+export const storageExpires = new ValueNotifier(false);
+
+declare global {
+  interface Navigator {
+    /** Missing in the standard library's types, and in all browsers but those on iPhones and iPads. */
+    readonly standalone?: boolean;
+  }
+}
+
 /**
  * Opens all stores or none: records of books whose files are gone would help nobody.
  * Where the browser refuses, everything lives as long as the page. `beforeChange` throws where another window has the
@@ -71,7 +81,8 @@ function passes(check: () => void): boolean {
 /** Asks the browser not to clear the app's data when the device runs short of space. */
 export async function keepStorage(): Promise<void> {
   try {
-    if (!(await navigator.storage.persisted())) await navigator.storage.persist();
+    const isKept = (await navigator.storage.persisted()) || (await navigator.storage.persist());
+    storageExpires.value = !isKept && navigator.standalone === false && !window.vunaHost;
   } catch {
     // Where nothing is stored there is nothing to keep.
   }
