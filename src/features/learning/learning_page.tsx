@@ -36,9 +36,8 @@ export function LearningPage({ visit }: { readonly visit: LearningVisit }) {
 
   useEffect(() => {
     void state.refresh();
-    if (!visit.view) return;
-    // In Safari a page that is only just coming into sight can't slide, and no event tells where it is.
-    moveTo(row.current!, visit.view, 'instant');
+    // In Safari a page that is only just coming into sight can't slide, and may tell of no scroll.
+    if (visit.view) moveTo(row.current!, visit.view, 'instant');
     follow();
   }, [state, visit, follow]);
   useEffect(() => {
