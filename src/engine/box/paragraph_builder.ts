@@ -30,6 +30,10 @@ export interface TextContext extends Linked {
   readonly isolates: readonly Isolate[];
 }
 
+/** Signs that stand close to what follows them, and to what is before them. */
+const opening = /[\p{Ps}\p{Pi}\p{Pd}/]$/u;
+const closing = /^[\p{Pe}\p{Pd}’”….,;:!?/。，、：；！？]/u;
+
 /** Anything but a single blank between words. */
 const unevenSpace = / [ \t\n\r\f]+|[\t\n\r\f][ \t\n\r\f]*/g;
 
@@ -97,7 +101,7 @@ export class ParagraphBuilder {
     this._isolates = [];
   }
 
-  /** A blank shows between the text so far and what follows on the line. */
+  /** A blank shows between the text so far and what follows on the line, unless signs join them. */
   separate(context: TextContext): void {
     this._gap = context;
   }
@@ -189,7 +193,9 @@ export class ParagraphBuilder {
     this._gap = undefined;
     if (space?.newline && endsWithCjk(this._words) && startsWithCjk(next)) return;
     if (space) this._append(space.run, ' ', space.at);
-    else if (gap && !this._lineStart) this._place(this._newGenerated(' ', gap));
+    else if (gap && !this._lineStart && !opening.test(this._words) && !closing.test(next)) {
+      this._place(this._newGenerated(' ', gap));
+    }
   }
 
   /** Adds text that begins at the raw offset `from`. The table of offsets is kept only once the two drift apart. */

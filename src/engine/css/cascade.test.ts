@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { parseMarkup } from '../dom/markup.ts';
 import { RDocument, type RElement } from '../dom/node_tree.ts';
 import { BookStyles, type SectionStyles } from './book_styles.ts';
-import { initialStyle, type ElementStyle } from './element_style.ts';
+import type { ElementStyle } from './element_style.ts';
 import { StylePool } from './style_pool.ts';
 
 /** The style of the element with the id "x". */
@@ -10,7 +10,7 @@ function styleOfX(markup: string, files: Readonly<Record<string, string>> = {}):
   const root = parseMarkup(`<html>${markup}</html>`);
   const { cascade } = stylesOf(root, files);
   const style = (element: RElement): ElementStyle =>
-    cascade.styleOf(element, element.parent ? style(element.parent) : initialStyle);
+    cascade.styleOf(element, element.parent ? style(element.parent) : cascade.styleAround(root));
   return style(new RDocument(root).byId('x')!);
 }
 
@@ -45,7 +45,7 @@ test.each([
   ],
   [
     'shorthands',
-    'p { font: italic 600 1.5em/2 "A B", serif; padding: 1px 2px 3px }',
+    'p { font: italic 600 1.5em/2 "A\\20 B", serif; padding: 1px 2px 3px }',
     { italic: true, fontWeight: 600, fontSize: 24, fontFamilies: ['A B', 'serif'], paddingLeft: 2, paddingBottom: 3 },
   ],
   [
@@ -55,6 +55,20 @@ test.each([
   ],
 ])('%s', (_, css, expected) => {
   expect(styled(css)).toMatchObject(expected);
+});
+
+test("headings keep their proportion to the text, whose size is the reader's", () => {
+  const cases: [string, number][] = [
+    ['html { font-size: 62.5% } body { font-size: 1.6rem } h1 { font-size: 2.4rem }', 24],
+    ['html { font-size: 62.5% } p { font-size: 1.6em } h1 { font-size: 2.4em }', 24],
+    ['body { font-size: 14pt } h1 { font-size: 21pt }', 24],
+    ['body { font-size: 10pt } p { font-size: 12pt } h1 { font-size: 18pt }', 24],
+    ['body { font-size: 0.8em } h1 { font-size: 1.5em }', 24],
+    ['p { font-size: 0.8em } h1 { font-size: 1.5em }', 24],
+  ];
+  for (const [css, fontSize] of cases) expect(styled(css, '<h1 id="x"/>'), css).toMatchObject({ fontSize });
+  const rem = 'html { font-size: 62.5% } body { font-size: 1.6rem } p { margin-top: 2rem; width: 16rem }';
+  expect(styled(rem)).toMatchObject({ marginTop: 20, width: { value: 10, unit: 'rem' } });
 });
 
 test('a style attribute beats every rule but an "important" one', () => {

@@ -1,6 +1,8 @@
-import { words } from '../dom/markup.ts';
+import { childElements, words } from '../dom/markup.ts';
 import type { RElement } from '../dom/node_tree.ts';
-import { computeStyle, turnSides, type ElementStyle, type SpecifiedStyle } from './element_style.ts';
+import { baseFontSize } from './css_values.ts';
+import { computeStyle, initialStyle, turnSides, type ElementStyle, type SpecifiedStyle } from './element_style.ts';
+import type { StyleTarget } from './selector.ts';
 import { parseStyleAttribute, type Declarations, type StyleRule, type StyleSheet } from './style_sheet.ts';
 
 /**
@@ -15,20 +17,16 @@ interface RankedRule {
   readonly layer: number;
 }
 
+/** Ranks of the rules worth a try, by what an element must have. */
+type Candidates = Readonly<Record<StyleRule['selector']['key']['kind'], Map<string, number[]>>>;
+
 const maxKnown = 10_000;
 
 /** Computes styles from one set of style sheets. Serves every section that uses the same set. */
 export class Cascade {
   /** In the order in which they win. */
   private readonly _rules: RankedRule[] = [];
-  /** Ranks of the rules worth a try, by what an element must have. */
-  private readonly _candidates: Readonly<Record<StyleRule['selector']['key']['kind'], Map<string, number[]>>> = {
-    id: new Map(),
-    class: new Map(),
-    tag: new Map(),
-    attribute: new Map(),
-    any: new Map(),
-  };
+  private readonly _candidates = new Map<StyleTarget, Candidates>();
   /** Elements with equal rules in equal parents share one style. */
   private readonly _known = new Map<ElementStyle, Map<string, ElementStyle>>();
   private _computed = 0;
@@ -39,17 +37,44 @@ export class Cascade {
     for (const sheet of sheets) this._add(sheet.rules, layers.author, layers.importantAuthor);
     // Sorting keeps the order of equals.
     this._rules.sort((a, b) => a.layer - b.layer || a.selector.specificity - b.selector.specificity);
-    this._rules.forEach(({ selector: { key } }, rank) => {
-      const index = this._candidates[key.kind];
+    this._rules.forEach(({ selector: { key, target } }, rank) => {
+      let candidates = this._candidates.get(target);
+      if (!candidates) this._candidates.set(target, (candidates = noCandidates()));
+      const index = candidates[key.kind];
       const known = index.get(key.name);
       if (known) known.push(rank);
       else index.set(key.name, [rank]);
     });
   }
 
+  /**
+   * The style around a chapter's root. The reader sets the size of the text: if the book's page has an unusual one, all
+   * sizes are scaled until a plain paragraph has the usual one, so that headings keep their proportion to it.
+   */
+  styleAround(root: RElement): ElementStyle {
+    const rem = this.styleOf(root, initialStyle).fontSize;
+    const around = rem === baseFontSize ? initialStyle : { ...initialStyle, rem };
+    const [body] = childElements(root, 'body');
+    const page = body && this.styleOf(body, this.styleOf(root, around));
+    if (!page || page.fontSize === baseFontSize) return around;
+    const children: RElement[] = [];
+    const parent: RElement = { ...body, children };
+    children.push({ kind: 'element', tag: 'p', attributes: {}, parent, children: [], cfiIndex: 2 });
+    const px = baseFontSize / this.styleOf(children[0]!, page).fontSize;
+    return { ...initialStyle, fontSize: baseFontSize * px, px, rem: rem * px };
+  }
+
   styleOf(element: RElement, parent: ElementStyle): ElementStyle {
-    const ranks = this._matchingRules(element);
-    const attribute = element.attributes['style'] ?? '';
+    return this._styleBy(this._matchingRules(element, 'element'), element.attributes['style'] ?? '', parent);
+  }
+
+  /** The style of the text that the sheets write before or after an element's own; undefined when they say nothing. */
+  styleOfAdded(target: 'before' | 'after', element: RElement, style: ElementStyle): ElementStyle | undefined {
+    const ranks = this._matchingRules(element, target);
+    return ranks.length > 0 ? this._styleBy(ranks, '', style) : undefined;
+  }
+
+  private _styleBy(ranks: readonly number[], attribute: string, parent: ElementStyle): ElementStyle {
     const key = `${ranks.join()};${attribute}`;
     let siblings = this._known.get(parent);
     if (!siblings) this._known.set(parent, (siblings = new Map()));
@@ -69,10 +94,11 @@ export class Cascade {
     }
   }
 
-  private _matchingRules(element: RElement): number[] {
-    const { _candidates: candidates } = this;
+  private _matchingRules(element: RElement, target: StyleTarget): number[] {
+    const candidates = this._candidates.get(target);
     const { attributes } = element;
     const found: number[] = [];
+    if (!candidates) return found;
     this._try(candidates.any.get(''), element, found);
     this._try(candidates.tag.get(element.tag), element, found);
     for (const name in attributes) {
@@ -120,4 +146,8 @@ export class Cascade {
     }
     return known;
   }
+}
+
+function noCandidates(): Candidates {
+  return { id: new Map(), class: new Map(), tag: new Map(), attribute: new Map(), any: new Map() };
 }

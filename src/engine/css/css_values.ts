@@ -58,7 +58,7 @@ export function splitValue(text: string, separator?: ','): string[] {
   let depth = 0;
   for (const char of text) {
     if (quote !== '') {
-      if (char === quote) quote = '';
+      if (char === quote && !part.endsWith('\\')) quote = '';
     } else if (char === '"' || char === "'") {
       quote = char;
     } else if (char === '(') {
@@ -80,9 +80,4 @@ export function splitValue(text: string, separator?: ','): string[] {
 export function parseUrl(text: string): string | undefined {
   const match = /^\s*(?:url\(\s*)?(?:"([^"]*)"|'([^']*)'|([^\s"')]+))/i.exec(text);
   return match?.[1] ?? match?.[2] ?? match?.[3];
-}
-
-export function unquote(text: string): string {
-  const match = /^(["'])(.*)\1$/s.exec(text);
-  return match ? match[2]!.replace(/\\(.)/g, '$1') : text;
 }

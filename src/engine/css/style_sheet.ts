@@ -1,6 +1,6 @@
 import type { CssNode } from 'css-tree';
-import { parseCss } from './css_tree.ts';
-import { parseUrl, splitValue, unquote } from './css_values.ts';
+import { parseCss, unquote } from './css_tree.ts';
+import { parseUrl, splitValue } from './css_values.ts';
 import type { SpecifiedStyle } from './element_style.ts';
 import { matchesMedia } from './media_query.ts';
 import { parseDeclaration } from './properties.ts';

@@ -78,7 +78,8 @@ test('a section is answered before the next step of a search', async () => {
 test('search looks through tags and breaks as a reader does, and its hits lead back to the text', async () => {
   const worker = await open(
     [
-      '<p>The “Café” of Ana\u00adto<i>le</i>,<br/>my  friend</p><p>café</p><p>ﬁnd the oﬃce</p><ol><li>Listed</li></ol>',
+      '<p>The “Café” of Ana\u00adto<i>le</i>,<br/>my  friend</p><p>café</p><p>ﬁnd the oﬃce</p><ol><li>Listed</li></ol>' +
+        '<p>Pages 11<b>12</b></p><style>b::before { content: ", " }</style>',
       { body: '<p>Café</p>', linear: false },
       '<p><ruby>漢字<rt>かんじ</rt></ruby>を読む。<br/>そして</p><script>cafe</script><p hidden="">cafe</p>',
     ],
@@ -112,6 +113,7 @@ test('search looks through tags and breaks as a reader does, and its hits lead b
     ['読む。そして', '読む。そして'],
     ['find the of', 'ﬁnd the oﬃ'],
     ['listed', 'Listed'],
+    ['11 12', '11, 12'],
   ]) {
     expect((await find(query!)).map(({ cfi }) => textAt(cfi))).toEqual([text]);
   }

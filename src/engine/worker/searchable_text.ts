@@ -62,10 +62,11 @@ function visibleText({ items }: ParagraphBox, leafOffsets?: number[]): string {
   // Looking at the end of a text that still grows would copy it every time.
   let last = '';
   for (const item of items) {
-    if (item.kind === 'break' || (item.kind === 'text' && item.text === ' ' && item.rawStart < 0)) afterBreak = true;
+    const endsInGap = item.kind === 'text' && item.rawStart < 0 && item.text.endsWith(' ');
+    if (item.kind === 'break' || endsInGap) afterBreak = true;
     if (item.kind !== 'text') continue;
     if (item.rawStart >= 0 && !isReading(item.node)) {
-      if (afterBreak && last !== '' && !(endsWithCjk(last) && startsWithCjk(item.text))) {
+      if (afterBreak && last !== '' && !last.endsWith(' ') && !(endsWithCjk(last) && startsWithCjk(item.text))) {
         text += ' ';
         leafOffsets?.push(leafOffset);
       }
