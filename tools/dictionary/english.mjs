@@ -71,7 +71,7 @@ function addDerived(rows, forms) {
   );
   // Novels make adverbs that no list has: "celestially".
   const adverbs = adjectives
-    .filter((word) => /(al|ous|ive|ate|ful|less|ant|ent|ish)$/.test(word))
+    .filter((word) => /^(self-)?[a-z]+(al|ous|ive|ate|ful|less|ant|ent|ish)$/.test(word))
     .map((word) => `${word}ly`);
   for (const word of new Set([...englishWords(), ...adverbs])) {
     const capitalised = word[0].toUpperCase() + word.slice(1);
@@ -120,7 +120,7 @@ function fromSynonyms(word, rows) {
       // Of a word with many senses, ours is seldom the one that its translation begins with.
       if (sensesOf(other).length > 2) continue;
       // Its other meanings are its own.
-      found.push(`${line.split('；')[0]}（同 ${other}）`);
+      found.push(`${line.split(/；(?![^（]*）)/)[0]}（同 ${other}）`);
       break;
     }
   }
@@ -168,8 +168,9 @@ function joinCapitalised(rows) {
     const lower = word.toLowerCase();
     const other = rows.get(lower);
     if (lower === word || !other) continue;
-    // "Germans" leads to "German", which tells of "german" too.
-    if (row.lemma && row.lemma.toLowerCase() === other.lemma) continue;
+    // "Germans" leads to "German", which tells of "german" too; "Millers" are rather people at work than a family.
+    const isName = rows.get(row.lemma)?.translation?.includes('（人名');
+    if (row.lemma && row.lemma.toLowerCase() === other.lemma && !isName) continue;
     const meaning = other.lemma ? rows.get(other.lemma) : other;
     if (row.lemma || (meaning.byHand && !row.byHand)) {
       rows.delete(word);
@@ -208,9 +209,12 @@ function addApostrophes(rows, forms) {
         rows.set(spelling, { ...row, spelled: word });
         rows.set(spelling.replaceAll("'", '’'), { ...row, spelled: word });
       }
-    } else if (/^[A-Za-z][a-z]+$/.test(word) && (isNoun(word, row) || isIrregularPlural(forms.get(word)))) {
+    } else if (/^([A-Z]{2,}|[A-Za-z][a-z]+)$/.test(word) && (isNoun(word, row) || isIrregularPlural(forms.get(word)))) {
       for (const mark of ["'", '’']) {
-        if (!rows.has(`${word}${mark}s`)) rows.set(`${word}${mark}s`, { lemma: row.lemma ?? word });
+        const owner = `${word}${mark}s`;
+        // "IT's" is rather "it's".
+        const isContraction = /^[A-Z]{2}/.test(word) && rows.has(owner.toLowerCase());
+        if (!rows.has(owner) && !isContraction) rows.set(owner, { lemma: row.lemma ?? word });
       }
     }
   }

@@ -28,11 +28,16 @@ export function inflectionsOf(words, isWord, usesOf) {
   }
 
   for (const word of words) {
-    if (!/^[A-Za-z][a-z]+$/.test(word)) continue;
+    // "DVDs"
+    if (/^[A-Z]{2,}$/.test(word) && usesOf(word).n) add(`${word}s`, word, 'n', '复数');
+    // "a-going" is a form itself.
+    if (!/^(?!a-)[A-Za-z][a-z-]+$/.test(word)) continue;
+    // "ex-wife" goes as "wife" does.
+    const last = word.slice(word.lastIndexOf('-') + 1);
     // "Germans" and "Sundays", but "Marched" is of "march".
     const seen = /^[A-Z]/.test(word) ? { n: usesOf(word).n } : usesOf(word);
     const plural = withEnding(word, 's');
-    const isRegular = (form, pos) => !withIrregular.has(word + pos) || arpabet.has(form);
+    const isRegular = (form, pos) => !withIrregular.has(last + pos) || arpabet.has(form);
     if (seen.v) {
       add(plural, word, 'v', '第三人称单数');
       if (frequency(word) >= 20) add(withEnding(word, 'eth'), word, 'v', '第三人称单数（古）');
@@ -43,11 +48,11 @@ export function inflectionsOf(words, isWord, usesOf) {
       if (isUndoubled(`${word}ed`)) add(`${word}ed`, word, 'v', '过去式或过去分词');
       if (isRegular(withEnding(word, 'ed'), 'v')) add(withEnding(word, 'ed'), word, 'v', '过去式或过去分词');
     }
-    const isPlural = /[^s]s$/.test(word) && isWord(word.slice(0, -1));
-    if (/[^m]man$/.test(word) && !noCompound.has(word.toLowerCase()))
+    const isPlural = /[^s]s$/.test(last) && isWord(last.slice(0, -1));
+    if (/[^m]man$/.test(word) && !noCompound.has(last.toLowerCase()))
       add(`${word.slice(0, -3)}men`, word, 'n', '复数', true);
     if (seen.n && !isPlural && isRegular(plural, 'n')) add(plural, word, 'n', '复数');
-    if (seen.a && isShort(word)) {
+    if (seen.a && last === word && isShort(word)) {
       for (const [ending, name] of [
         ['er', '比较级'],
         ['est', '最高级'],
@@ -73,6 +78,9 @@ const isStressedAtEnd = (word) =>
   arpabet.get(word)?.match(/\d/g)?.at(-1) === '1' || (word.match(/[aeiouy]+/g) ?? []).length === 1;
 
 function withEnding(word, ending) {
+  // "window-shopped" ends as "shopped" does.
+  const last = word.lastIndexOf('-') + 1;
+  if (last > 0) return word.slice(0, last) + withEnding(word.slice(last), ending);
   const endsInY = /[^aeiou]y$/.test(word);
   if (ending === 's') {
     if (endsInY) return `${word.slice(0, -1)}ies`;

@@ -93,7 +93,7 @@ function known(word) {
   return writtenSounds.get(word) ?? listed(word) ?? (twin && known(twin));
 }
 
-const endings = { ly: 'li', ness: 'nəs', less: 'ləs', ful: 'fəl', ment: 'mənt' };
+const endings = { ly: 'li', ness: 'nəs', less: 'ləs', ful: 'fəl', ment: 'mənt', able: 'əbəl' };
 
 function fromParts(word, forms) {
   const sounds = (part) => {
@@ -107,7 +107,7 @@ function fromParts(word, forms) {
   const base = lemma && !irregular && lemma.length < word.length && sounds(lemma);
   if (base) return withoutSingleStress(base + regularEnding(base, word));
 
-  const [, stem, ending] = /^(.+?)(ly|ness|less|ful|ment)$/.exec(word) ?? [];
+  const [, stem, ending] = /^(.+?)(ly|ness|less|ful|ment|able)$/.exec(word) ?? [];
   const before = stem && sounds(stem.replace(/(?<=[^aeiou])i$/, 'y'));
   // "happily" has a faint vowel, "finally" one "l".
   if (before && ending === 'ly') return `${before.replace(/i$/, 'ə').replace(/l$/, '')}li`;
