@@ -20,7 +20,7 @@ beforeAll(async () => {
 test('the packaged dictionary is the one that the app asks for, and light enough to carry', async () => {
   expect(await sha256Hex(file)).toBe(sha256);
   expect(file.length).toBe(length);
-  expect(gzipSync(file).length).toBeLessThan(2.6e6);
+  expect(gzipSync(file).length).toBeLessThan(2.9e6);
 });
 
 test.each([
@@ -54,6 +54,14 @@ test.each([
   ['manœuvres', 'manoeuvre', '策略'],
   ['résumé', 'résumé', '简历'],
   ['it’s', 'it’s', '（= it is 或 it has）'],
+  ['should’ve', 'should’ve', '（口语，= should have）'],
+  ['NASA’s', 'NASA', '国家航空航天局'],
+  ['DVDs', 'DVD', '影碟'],
+  ['check-ups', 'check-up', '体检'],
+  ['double-checked', 'double-check', '复核'],
+  ['mechanics', 'mechanics', '力学'],
+  ['Jared', 'Jared', '贾里德'],
+  ['Roses', 'rose', '玫瑰'],
 ])('%s leads to %s', async (word, headword, meaning) => {
   const translation = expect.stringContaining(meaning);
   expect(await dictionary.lookup(word)).toMatchObject({ word: headword, translation });
@@ -82,6 +90,7 @@ test('a noun that looks like a comparative is not taken for one', async () => {
 
 test('a word borrows the meaning of a synonym, unless that is known to mislead', async () => {
   expect((await dictionary.lookup('chalkboard'))?.translation).toBe('n. 黑板（同 blackboard）');
+  expect((await dictionary.lookup('chou'))?.translation).toBe('n. 周（中国姓氏；朝代）（同 Zhou）');
   expect(await dictionary.lookup('lacrimation')).toBeUndefined();
 });
 
@@ -93,6 +102,7 @@ test.each([
   ['Dr', 'ˈdɑktɚ'],
   ['greasiness', 'ˈɡrisinəs'],
   ['unhappy', 'ʌnˈhæpi'],
+  ['playable', 'ˈpleɪəbəl'],
 ])('%s sounds like its meanings', async (word, phonetic) => {
   expect((await dictionary.lookup(word))!.phonetic).toBe(phonetic);
 });
