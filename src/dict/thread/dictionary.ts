@@ -109,10 +109,10 @@ export class Dictionary {
     return plain === word ? undefined : this._rowOfWord(plain);
   }
 
-  /** "l’homme" is "homme", "poursuivit-il" "poursuivit": as rows they would be ten times all others. */
+  /** "l’homme" is "homme", "jusqu’à" "jusque", "dit-il" "dit": as rows they would be ten times all others. */
   private _rowOfFrenchPart(word: string): Row | undefined {
     const typed = word.replaceAll('’', "'");
-    const bare = typed.replace(/^(?:[cdjlmnst]|\p{L}*qu)'/iu, '');
+    const bare = typed.replace(/^(?:[cdjlmnst]|qu)'/i, '').replace(/qu'.*/i, 'que');
     return this._rowOfWord(typed) ?? this._rowOfWord(bare) ?? this._rowOfWord(bare.split('-')[0]!);
   }
 
