@@ -21,6 +21,18 @@ test.each([
       reçus: /^.*（recevoir）；收据$/,
     },
   ],
+  [
+    'fr',
+    {
+      Paris: /^n\. m\. 巴黎/,
+      analyses: /^n\..*（analyse）/,
+      privée: /^adj\./,
+      scrollera: '滚动',
+      paient: '付钱',
+      connaitrait: '认识',
+      'quelqu’une': '某人',
+    },
+  ],
   ['es', { contándoselo: '讲', detuvieron: '停', advierte: '警告', huyó: '逃', sentóse: '坐', luces: '光' }],
   [
     'es',
