@@ -19,6 +19,7 @@ test.each([
       dangereusement: '危险',
       blessés: '伤员',
       reçus: /^.*（recevoir）；收据$/,
+      pendant: /^prep\..*$/,
     },
   ],
   [
@@ -49,6 +50,7 @@ test.each([
       Schlüsse: '结论',
       stehenden: '站',
       'tut’s': '做',
+      Muss: /^v\./,
     },
   ],
   ['de', { lässt: '让', herauskam: '出来', gekränkten: '委屈', glitzerte: '闪', wandte: '转', Bekanntem: '熟人' }],

@@ -1,3 +1,5 @@
+import { isName } from './packs.mjs';
+
 /** Throws when a row would show the reader nothing, or hide what there is to show. */
 export function checkRows(lang, rows) {
   const byWord = new Map(rows.map((row) => [row[0], row]));
@@ -9,6 +11,7 @@ export function checkRows(lang, rows) {
     const own = shown(word);
     if (!own) return `${word} leads nowhere`;
     if (!/\p{Script=Han}/u.test(own)) return `${word} has no Chinese`;
+    if (isName(word, lang)) return [];
     // A word is looked up as it is written, at the start of a sentence too.
     const lower = shown(word.toLowerCase()) ?? own;
     const meanings = lower.match(/\p{Script=Han}+/gu) ?? [];

@@ -11,40 +11,46 @@ export function packRows(lang) {
   const entries = new Map(
     [...written].filter(([, fields]) => fields.length > 1).map(([word, [, text]]) => [word, text]),
   );
-  const readings = readingsOf(written, entries, formsOf[lang](entries));
+  const readings = readingsOf(written, entries, formsOf[lang](entries), lang);
 
   return [...readings.keys()].sort().map((word) => {
+    const own = entries.get(word);
     // A word is looked up as it is written, at the start of a sentence too: "Sagen" must not hide "sagen".
-    const bases = [...new Set([...readings.get(word), ...(readings.get(word.toLowerCase()) ?? [])])];
+    const spellings = isName(word, lang) ? [word] : [word, word.toLowerCase()];
+    const known = new Set(spellings.flatMap((spelling) => [...(readings.get(spelling) ?? [])]));
+    // "v. 是（ser）；去（ir）" tells of both verbs already.
+    const bases = [...known].filter((base) => base === word || !own?.includes(`（${base}）`));
     if (bases.length === 1 && bases[0] !== word) return [word, null, null, bases[0], null];
     // A row with a base form shows no translation of its own, so a word with several readings gets one text for all.
-    const text = bases.map((base) => (base === word ? inLines(entries.get(word)) : inBrief(entries.get(base), base)));
-    const [sounds = null, , en, zh] = entries.has(word) ? written.get(word) : [];
+    const text = bases.map((base) => (base === word ? inLines(own) : inBrief(entries.get(base), base)));
+    const [sounds = null, , en, zh] = own ? written.get(word) : [];
     return [word, sounds, text.join('\n'), null, en ? JSON.stringify([{ en, zh }]) : null];
   });
 }
 
 /** Word -> the entries that it may stand for. */
-function readingsOf(written, entries, forms) {
+function readingsOf(written, entries, forms, lang) {
   // What a list takes for a base form may be written as a form of another word.
   const entryOf = (base) => (entries.has(base) ? base : written.get(base)?.[0]);
   const readings = new Map([...written.keys()].map((word) => [word, new Set([entryOf(word)])]));
   const guesses = new Map();
   for (const [form, base, isGuess] of forms) {
     const entry = entryOf(base);
-    if (!entry || /\s/.test(form)) continue;
-    // An entry may also be a form of a verb: "marche". Else what is written says it all.
-    if (
-      written.has(form) &&
-      (isGuess || !isVerb(entries.get(entry)) || !entries.has(form) || isVerb(entries.get(form)))
-    )
-      continue;
+    if (!entry || isName(entry, lang) || /\s/.test(form)) continue;
+    // A noun or an adjective may also be a form of a verb: "marche". Else what is written says it all.
+    if (written.has(form) && (isGuess || !isVerb(entries.get(entry)) || !mayBeVerb(entries.get(form)))) continue;
     const known = isGuess ? guesses : readings;
     known.set(form, (known.get(form) ?? new Set()).add(entry));
   }
-  return new Map([...guesses, ...readings]);
+  // "Muss" is "müssen" at the start of a sentence, and no purée.
+  const free = [...guesses].filter(([form]) => !readings.has(form.toLowerCase()));
+  return new Map([...free, ...readings]);
 }
 
+/** Where nouns have no capital a word with one is a name: "París" is no form of "parir", and has none. */
+export const isName = (word, lang) => /^(es|fr)$/.test(lang) && /^\p{Lu}/u.test(word);
+
+const mayBeVerb = (translation) => /\b(n|adj)\./.test(translation) && !isVerb(translation);
 const isVerb = (translation) => /(^|\s)v\./.test(translation);
 
 /** "n. m. / n. f. 囚犯" is one line, "n. 房子 / v. 住" are two. */

@@ -29,7 +29,9 @@ function* verbForms(verb) {
   const { command, gerund, participle, ...tenses } = conjugate(verb);
   const { subjunctive, imperfect, past } = tenses;
   const toSeveral = `${verb.slice(0, -1)}d`;
-  for (const form of [verb, gerund, ...fourForms(participle), ...Object.values(tenses).flat()]) {
+  // "Sida" is an illness.
+  const participles = verb === 'ser' ? ['sido'] : fourForms(participle);
+  for (const form of [verb, gerund, ...participles, ...Object.values(tenses).flat()]) {
     yield [form, false];
     // One syllable needs no accent, though older books print it: "vió", "vio".
     if (/^[^aeiou]+[iu]*[áéíó](is)?$/.test(form)) yield [plain(form), true];
