@@ -39,6 +39,7 @@ test.each([
     'es',
     { efectúa: '进行', venza: '战胜', oiré: '听', decid: '说', llévelo: '带', Pidiéronle: '请求', ola: /^n\..*$/ },
   ],
+  ['es', { calles: /^n\./, exámenes: '考试', muévanse: '移动' }],
   ['es', { libra: /磅[^]*（librar）/, dotes: /天赋[^]*（dotar）/, actúa: '行动', tiemblan: '颤抖', agrede: '攻击' }],
   [
     'de',
@@ -56,7 +57,15 @@ test.each([
   ['de', { lässt: '让', herauskam: '出来', gekränkten: '委屈', glitzerte: '闪', wandte: '转', Bekanntem: '熟人' }],
   [
     'de',
-    { Taten: /^n\..*行为/, wahren: '（wahr）', gehobener: '高雅', fing: 'an~ 开始', brach: 'ab~', schritt: '迈步' },
+    {
+      Kartenspiele: '纸牌',
+      Taten: /^n\..*行为/,
+      wahren: '（wahr）',
+      gehobener: '高雅',
+      fing: 'an~ 开始',
+      brach: 'ab~',
+      schritt: '迈步',
+    },
   ],
 ])('the pack of %s leads the forms that novels use to their meaning', async (lang, meanings) => {
   const { files } = new FakeDevice();

@@ -17,9 +17,10 @@ export function packRows(lang) {
     const own = entries.get(word);
     // A word is looked up as it is written, at the start of a sentence too: "Sagen" must not hide "sagen".
     const spellings = isName(word, lang) ? [word] : [word, word.toLowerCase()];
-    const known = new Set(spellings.flatMap((spelling) => [...(readings.get(spelling) ?? [])]));
+    const known = [...new Set(spellings.flatMap((spelling) => [...(readings.get(spelling) ?? [])]))];
     // "v. 是（ser）；去（ir）" tells of both verbs already.
-    const bases = [...known].filter((base) => base === word || !own?.includes(`（${base}）`));
+    const isTold = (base) => known.some((other) => entries.get(other).includes(`（${base}）`));
+    const bases = known.filter((base) => base === word || !isTold(base));
     if (bases.length === 1 && bases[0] !== word) return [word, null, null, bases[0], null];
     // A row with a base form shows no translation of its own, so a word with several readings gets one text for all.
     const text = bases.map((base) => (base === word ? inLines(own) : inBrief(entries.get(base), base)));

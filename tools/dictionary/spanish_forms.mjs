@@ -10,17 +10,20 @@ const afterCommand = pronounsOf('me te se lo la le nos');
 const afterOthers = pronounsOf('me se lo la le');
 const plain = (word) => word.normalize('NFD').replaceAll('\u0301', '').normalize('NFC');
 
-/** [form, base form, whether it is only a guess] */
+/** [form, base form, whether it is only a guess]; "calles" are streets first, then "callar". */
 export function* spanishForms(entries) {
+  for (const [word, translation] of entries) {
+    if (!/(^|\s)(n|adj)\./.test(translation)) continue;
+    for (const form of plurals(word)) yield [form, word];
+    // "Físicamente" is of "físico", though "física" has an entry too.
+    const isOfOther = word.endsWith('a') && entries.has(`${word.slice(0, -1)}o`);
+    if (translation.includes('adj.') && !isOfOther) for (const form of adjectiveForms(word)) yield [form, word];
+    else for (const form of nounForms(word)) yield [form, word, true];
+  }
   for (const [word, translation] of entries) {
     const verb = word.replace(/se$/, '');
     if (/(^|\s)v\./.test(translation) && /[aeií]r$/.test(verb)) {
       for (const [form, isGuess] of verbForms(verb)) yield [form, word, isGuess];
-    }
-    if (/(^|\s)(n|adj)\./.test(translation)) {
-      for (const form of plurals(word)) yield [form, word];
-      if (translation.includes('adj.')) for (const form of adjectiveForms(word)) yield [form, word];
-      else for (const form of nounForms(word)) yield [form, word, true];
     }
   }
 }
@@ -40,7 +43,7 @@ function* verbForms(verb) {
   for (const form of [command, toSeveral, `${verb.slice(0, -1).replace(/i$/, 'í')}os`]) yield [form, true];
   for (const [forms, allPronouns] of [
     [[verb, gerund], afterInfinitive],
-    [[command, subjunctive[2]], afterCommand],
+    [[command, subjunctive[2], subjunctive[5]], afterCommand],
     // Older prose joins the pronoun to the past too: "sentóse", "hallábase", "pidiéronle".
     [[toSeveral, imperfect[2], past[2], past[5]], afterOthers],
   ]) {
@@ -51,7 +54,9 @@ function* verbForms(verb) {
 
 function plurals(word) {
   if (/[aeiouáéó]$/.test(word)) return [`${word}s`];
-  return word.endsWith('z') ? [`${word.slice(0, -1)}ces`] : [`${word}es`, `${plain(word)}es`];
+  if (word.endsWith('z')) return [`${word.slice(0, -1)}ces`];
+  // "Exámenes" keeps its stress, as with a pronoun.
+  return [`${word}es`, `${plain(word)}es`, ...withPronouns(word, ['es'])];
 }
 
 const feminine = (word) =>

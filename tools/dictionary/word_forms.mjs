@@ -75,6 +75,8 @@ const mutated = (word) => word.replace(/([aou])(?=u?[^aeiouäöü]+$)/, '$1\u030
 function nounForms(noun) {
   if (noun.endsWith('in')) return [`${noun}nen`, `${noun}e`, `${noun}en`, `${noun}s`];
   if (noun.endsWith('nis')) return [`${noun}se`, `${noun}sen`, `${noun}ses`];
+  // "Vegetariern", but "Computerspielen".
+  if (/[ei]e[lr]$/.test(noun)) return ['e', 'en', 'es', 'n', 's'].map((ending) => noun + ending);
   if (/e[lr]?$/.test(noun)) return [`${noun}n`, `${noun}s`];
   return [...['e', 'en', 'es', 's'].map((ending) => noun + ending), `${mutated(noun)}e`, `${mutated(noun)}en`];
 }
