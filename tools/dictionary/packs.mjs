@@ -19,11 +19,16 @@ export function packRows(lang) {
     const spellings = isName(word, lang) ? [word] : [word, word.toLowerCase()];
     const known = [...new Set(spellings.flatMap((spelling) => [...(readings.get(spelling) ?? [])]))];
     // "v. 是（ser）；去（ir）" tells of both verbs already.
-    const isTold = (base) => known.some((other) => entries.get(other).includes(`（${base}）`));
-    const bases = known.filter((base) => base === word || !isTold(base));
-    if (bases.length === 1 && bases[0] !== word) return [word, null, null, bases[0], null];
+    const untold = (textOf) =>
+      known.filter((base) => {
+        const others = known.filter((other) => other !== base);
+        return base === word || !others.some((other) => textOf(other).includes(`（${base}）`));
+      });
+    const [first, second] = untold((base) => entries.get(base));
+    if (!second && first !== word) return [word, null, null, first, null];
     // A row with a base form shows no translation of its own, so a word with several readings gets one text for all.
-    const text = bases.map((base) => (base === word ? inLines(own) : inBrief(entries.get(base), base)));
+    const shown = (base) => (base === word ? inLines(own) : inBrief(entries.get(base), base));
+    const text = untold(shown).map(shown);
     const [sounds = null, , en, zh] = own ? written.get(word) : [];
     return [word, sounds, text.join('\n'), null, en ? JSON.stringify([{ en, zh }]) : null];
   });
