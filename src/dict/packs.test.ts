@@ -39,7 +39,7 @@ test.each([
     'es',
     { efectúa: '进行', venza: '战胜', oiré: '听', decid: '说', llévelo: '带', Pidiéronle: '请求', ola: /^n\..*$/ },
   ],
-  ['es', { calles: /^n\./, exámenes: '考试', muévanse: '移动' }],
+  ['es', { calles: /^n\./, exámenes: '考试', muévanse: '移动', París: /^n\. m\. 巴黎$/, sida: /^n\. m\. 艾滋病$/ }],
   ['es', { libra: /磅[^]*（librar）/, dotes: /天赋[^]*（dotar）/, actúa: '行动', tiemblan: '颤抖', agrede: '攻击' }],
   [
     'de',
@@ -59,6 +59,7 @@ test.each([
     'de',
     {
       Kartenspiele: '纸牌',
+      seinen: /^pron\./,
       Schnelle: '（schnell）',
       reiche: '（reich）',
       Taten: /^n\..*行为/,
