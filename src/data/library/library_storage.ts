@@ -5,7 +5,7 @@ import type { Preferences } from '../../platform/storage/preferences.ts';
 import { ChangedTexts, type StoredPart } from './changed_texts.ts';
 import { ShelfOp, ShelfSnapshot } from './library_models.ts';
 import { largestBatch, type LibraryState, type OwnerState } from './library_state.ts';
-import { LocalShelfEntry, readPersonal } from './local_shelf_entry.ts';
+import { LocalShelfEntry, personalForm } from './local_shelf_entry.ts';
 import { ReadingCacheEntry } from './reading_cache_entry.ts';
 
 const downloadsKey = 'vuna.downloads.v1';
@@ -68,7 +68,7 @@ export class LibraryStorage {
 
   readOwner(owner: string): OwnerState {
     this._owner.stored = this._owner.changed;
-    const personal = this._readBooks(personalKeys + owner, (_, fields) => readPersonal(fields));
+    const personal = this._readBooks(personalKeys + owner, (_, fields) => personalForm.read(fields));
     const readings = this._localLibrary ? undefined : this._readBooks(readingKeys + owner, ReadingCacheEntry.fromJson);
     // Positions in books that a damaged list has lost stay until it is mended.
     this._ownerTexts.startWith([...(this._importsLost ? [] : personal.keys), ...(readings?.keys ?? [])]);

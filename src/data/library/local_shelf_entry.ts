@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { readNumber, readOptionalText, readText } from '../../common/json_values.ts';
+import { StoredForm } from '../records/stored_form.ts';
 import { parseTime } from './library_models.ts';
 
 /** What each account keeps for itself about an imported book. */
@@ -49,16 +50,7 @@ export class LocalShelfEntry implements PersonalFields {
   }
 
   static fromJson(this: void, json: JsonObject): LocalShelfEntry {
-    return new LocalShelfEntry({
-      id: readText(json['id']),
-      title: readText(json['title']),
-      author: readText(json['author']),
-      relPath: readText(json['relPath']),
-      coverUrl: readText(json['coverUrl']),
-      lang: readText(json['lang'] ?? 'zh'),
-      addedAt: parseTime(json['addedAt']) ?? new Date(0),
-      ...readPersonal(json),
-    });
+    return new LocalShelfEntry({ ...deviceForm.read(json), ...personalForm.read(json) });
   }
 
   /** A field that is given as undefined is cleared. */
@@ -67,29 +59,37 @@ export class LocalShelfEntry implements PersonalFields {
   }
 
   deviceJson(): JsonObject {
-    const { id, title, author, relPath, coverUrl, lang, addedAt } = this;
-    return { id, title, author, relPath, coverUrl, lang, addedAt: addedAt.toISOString() };
+    return deviceForm.write(this);
   }
 
   personalJson(): JsonObject {
-    return {
-      groupId: this.groupId ?? null,
-      pinnedAt: this.pinnedAt?.toISOString() ?? null,
-      lastOpenedAt: this.lastOpenedAt?.toISOString() ?? null,
-      cfi: this.cfi,
-      fraction: this.fraction,
-      finishedAt: this.finishedAt?.toISOString() ?? null,
-    };
+    return personalForm.write(this);
   }
 }
 
-export function readPersonal(json: JsonObject): PersonalFields {
-  return {
-    groupId: readOptionalText(json['groupId']),
-    pinnedAt: parseTime(json['pinnedAt']),
-    lastOpenedAt: parseTime(json['lastOpenedAt']),
-    cfi: readText(json['cfi']),
-    fraction: readNumber(json['fraction']),
-    finishedAt: parseTime(json['finishedAt']),
-  };
-}
+const sameName = (name: string) => name;
+
+const deviceForm = new StoredForm<Omit<LocalShelfEntry, keyof PersonalFields | Methods>>(
+  {
+    id: readText,
+    title: readText,
+    author: readText,
+    relPath: readText,
+    coverUrl: readText,
+    lang: (value) => readText(value ?? 'zh'),
+    addedAt: (value) => parseTime(value) ?? new Date(0),
+  },
+  sameName,
+);
+
+export const personalForm = new StoredForm<PersonalFields>(
+  {
+    groupId: readOptionalText,
+    pinnedAt: parseTime,
+    lastOpenedAt: parseTime,
+    cfi: readText,
+    fraction: readNumber,
+    finishedAt: parseTime,
+  },
+  sameName,
+);

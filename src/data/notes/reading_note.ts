@@ -1,6 +1,9 @@
 import { parseIsoTime } from '../../common/format/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { textForm } from '../../common/json_values.ts';
+import { StoredForm } from '../records/stored_form.ts';
+
+type NoteFields = Omit<ReadingNote, 'copyWith' | 'toJson'>;
 
 /** What a reader wrote about a passage. */
 export class ReadingNote {
@@ -12,27 +15,28 @@ export class ReadingNote {
   readonly body: string = '';
   readonly createdAt: Date = new Date(0);
 
-  constructor(fields: Partial<Omit<ReadingNote, 'copyWith' | 'toJson'>>) {
+  constructor(fields: Partial<NoteFields>) {
     Object.assign(this, fields);
   }
 
   static fromJson(this: void, json: JsonObject): ReadingNote {
-    return new ReadingNote({
-      id: textForm(json['id']),
-      bookId: textForm(json['book_id']),
-      cfi: textForm(json['cfi']),
-      quote: textForm(json['quote']),
-      body: textForm(json['body']),
-      createdAt: parseIsoTime(textForm(json['created_at'])) ?? new Date(0),
-    });
+    return new ReadingNote(form.read(json));
   }
 
-  copyWith(changes: ConstructorParameters<typeof ReadingNote>[0]): ReadingNote {
+  copyWith(changes: Partial<NoteFields>): ReadingNote {
     return new ReadingNote({ ...this, ...changes });
   }
 
   toJson(): JsonObject {
-    const { id, bookId, cfi, quote, body, createdAt } = this;
-    return { id, book_id: bookId, cfi, quote, body, created_at: createdAt.toISOString() };
+    return form.write(this);
   }
 }
+
+const form = new StoredForm<NoteFields>({
+  id: textForm,
+  bookId: textForm,
+  cfi: textForm,
+  quote: textForm,
+  body: textForm,
+  createdAt: (value) => parseIsoTime(textForm(value)) ?? new Date(0),
+});

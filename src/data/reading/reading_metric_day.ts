@@ -1,6 +1,7 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { asWholeNumber, textForm } from '../../common/json_values.ts';
 import { recordOf } from '../../common/record_of.ts';
+import { StoredForm } from '../records/stored_form.ts';
 import type { ReadingRound } from './reading_round.ts';
 
 export const readingCounters = [
@@ -18,6 +19,8 @@ export type ReadingCounts = Readonly<Record<(typeof readingCounters)[number], nu
 type Derived = 'roundIdentity' | 'identity';
 type Methods = 'snapshot' | 'toJson' | 'sameIdentity' | 'sameCounters' | 'isAheadOf' | 'copyWith';
 
+type DayFields = Omit<ReadingMetricDay, Derived | Methods>;
+
 /** The counters of a round as they stood at the end of one local day. They count from the round's beginning. */
 export class ReadingMetricDay {
   readonly roundId: string = '';
@@ -34,7 +37,7 @@ export class ReadingMetricDay {
   /** The service doesn't have it yet. */
   readonly pending: boolean = false;
 
-  constructor(fields: Partial<Omit<ReadingMetricDay, Derived | Methods>>) {
+  constructor(fields: Partial<DayFields>) {
     Object.assign(this, fields);
   }
 
@@ -53,22 +56,11 @@ export class ReadingMetricDay {
 
   /** Reads a stored day, or with `cloud` a row of the service. */
   static fromJson(json: JsonObject, { cloud = false } = {}): ReadingMetricDay {
-    const bookId = textForm(json['book_id']);
-    const serverBookId = cloud ? bookId || undefined : (json['server_book_id'] ?? undefined);
-    return new ReadingMetricDay({
-      roundId: textForm(json['round_id']),
-      deviceId: textForm(json['device_id']),
-      bookKey: cloud ? bookId : textForm(json['book_key'] ?? bookId),
-      serverBookId: serverBookId === undefined ? undefined : textForm(serverBookId),
-      day: textForm(json['day']),
-      readChars: asWholeNumber(json['read_chars']),
-      translatedChars: asWholeNumber(json['translated_chars']),
-      wordLookups: asWholeNumber(json['word_lookups']),
-      sentenceLookups: asWholeNumber(json['sentence_lookups']),
-      paragraphLookups: asWholeNumber(json['paragraph_lookups']),
-      activeSeconds: asWholeNumber(json['active_seconds']),
-      pending: json['pending'] === true,
-    });
+    const bookId = json['book_id'];
+    const known = cloud
+      ? { ...json, book_key: bookId, server_book_id: textForm(bookId) || undefined }
+      : { ...json, book_key: json['book_key'] ?? bookId };
+    return new ReadingMetricDay(form.read(known));
   }
 
   /** The `identity` of the round that it belongs to. */
@@ -93,7 +85,7 @@ export class ReadingMetricDay {
     return !this.sameCounters(other) && readingCounters.every((counter) => this[counter] >= other[counter]);
   }
 
-  copyWith(changes: ConstructorParameters<typeof ReadingMetricDay>[0]): ReadingMetricDay {
+  copyWith(changes: Partial<DayFields>): ReadingMetricDay {
     return new ReadingMetricDay({ ...this, ...changes });
   }
 
@@ -114,15 +106,20 @@ export class ReadingMetricDay {
   }
 
   toJson(): JsonObject {
-    return {
-      ...this.snapshot(),
-      book_key: this.bookKey,
-      server_book_id: this.serverBookId ?? null,
-      pending: this.pending,
-    };
+    return { ...this.snapshot(), ...form.write(this) };
   }
 }
 
 export function oldestFirst(days: Iterable<ReadingMetricDay>): ReadingMetricDay[] {
   return [...days].sort((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)));
 }
+
+const form = new StoredForm<DayFields>({
+  roundId: textForm,
+  deviceId: textForm,
+  bookKey: textForm,
+  serverBookId: (value) => (value == null ? undefined : textForm(value)),
+  day: textForm,
+  ...recordOf(readingCounters, () => asWholeNumber),
+  pending: (value) => value === true,
+});

@@ -2,11 +2,13 @@ import { FormatError } from '../../common/errors.ts';
 import { parseIsoTime } from '../../common/format/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asWholeNumber, textForm } from '../../common/json_values.ts';
+import { StoredForm } from '../records/stored_form.ts';
 
 type Derived = 'identity' | 'translationRatio' | 'independentRatio';
 type Methods = 'copyWith' | 'snapshot' | 'toJson';
 
-export type RoundFields = Partial<Omit<ReadingRound, Derived | Methods>>;
+type StoredRound = Omit<ReadingRound, Derived | Methods>;
+export type RoundFields = Partial<StoredRound>;
 
 /** One pass through one book, by one owner on one device: how much was read and translated, not which text. */
 export class ReadingRound {
@@ -44,31 +46,9 @@ export class ReadingRound {
 
   /** Reads a stored round, or with `cloud` a row of the service. */
   static fromJson(json: JsonObject, { cloud = false } = {}): ReadingRound {
-    const finishedAt = json['finished_at'];
-    const serverBookId = cloud ? textForm(json['book_id']) : json['server_book_id'];
-    return new ReadingRound({
-      id: textForm(json['round_id'] ?? json['id']),
-      bookKey: textForm(json['book_key'] ?? json['book_id']),
-      deviceId: textForm(json['device_id']),
-      title: textForm(json['title']),
-      language: textForm(json['language']),
-      level: asWholeNumber(json['level']),
-      cefr: textForm(json['cefr']),
-      wordCount: asWholeNumber(json['word_count']),
-      serverBookId: serverBookId == null ? undefined : textForm(serverBookId),
-      startedAt: readTime(json['started_at']),
-      updatedAt: readTime(json['updated_at']),
-      finishedAt: typeof finishedAt === 'string' ? parseIsoTime(finishedAt) : undefined,
-      revision: asWholeNumber(json['revision']),
-      activeSeconds: asWholeNumber(json['active_seconds']),
-      wordLookups: asWholeNumber(json['word_lookups']),
-      sentenceLookups: asWholeNumber(json['sentence_lookups']),
-      paragraphLookups: asWholeNumber(json['paragraph_lookups']),
-      readChars: asWholeNumber(json['read_chars']),
-      translatedChars: asWholeNumber(json['translated_chars']),
-      keepsDays: json['keeps_days'] === true,
-      pending: json['pending'] === true,
-    });
+    const bookId = json['book_id'];
+    const known = { ...json, id: json['round_id'] ?? json['id'], book_key: json['book_key'] ?? bookId };
+    return new ReadingRound(form.read(cloud ? { ...known, server_book_id: textForm(bookId) } : known));
   }
 
   get identity(): string {
@@ -106,19 +86,12 @@ export class ReadingRound {
   }
 
   toJson(): JsonObject {
+    const { finished_at: finishedAt, keeps_days: keepsDays, ...fields } = form.write(this);
     return {
       ...this.snapshot(),
-      id: this.id,
-      book_key: this.bookKey,
-      title: this.title,
-      language: this.language,
-      level: this.level,
-      cefr: this.cefr,
-      word_count: this.wordCount,
-      server_book_id: this.serverBookId ?? null,
-      pending: this.pending,
-      ...(this.finishedAt && { finished_at: this.finishedAt.toISOString() }),
-      ...(this.keepsDays && { keeps_days: true }),
+      ...fields,
+      ...(this.finishedAt && { finished_at: finishedAt }),
+      ...(this.keepsDays && { keeps_days: keepsDays }),
     };
   }
 }
@@ -133,3 +106,27 @@ function readTime(value: unknown): Date {
   if (!time) throw new FormatError('阅读记录时间无效');
   return time;
 }
+
+const form = new StoredForm<StoredRound>({
+  id: textForm,
+  bookKey: textForm,
+  deviceId: textForm,
+  title: textForm,
+  language: textForm,
+  level: asWholeNumber,
+  cefr: textForm,
+  wordCount: asWholeNumber,
+  serverBookId: (value) => (value == null ? undefined : textForm(value)),
+  startedAt: readTime,
+  updatedAt: readTime,
+  revision: asWholeNumber,
+  activeSeconds: asWholeNumber,
+  wordLookups: asWholeNumber,
+  sentenceLookups: asWholeNumber,
+  paragraphLookups: asWholeNumber,
+  readChars: asWholeNumber,
+  translatedChars: asWholeNumber,
+  pending: (value) => value === true,
+  finishedAt: (value) => (typeof value === 'string' ? parseIsoTime(value) : undefined),
+  keepsDays: (value) => value === true,
+});

@@ -18,19 +18,13 @@ export class LocalVocabRepository implements VocabRepository {
 
   /** Puts a word first. One that is there already keeps its id, its first time and what the draft doesn't say. */
   async add(draft: VocabDraft): Promise<VocabEntry> {
-    const { surface, sourceLang, targetLang, entryType } = draft;
+    const { surface, sourceLang } = draft;
     if (surface.trim() === '') throw new RangeError('词条不能为空');
+    const said = Object.fromEntries(Object.entries(draft).filter(([, value]) => value !== undefined));
     return this._run((pages) =>
       pages.put(surface, sourceLang, (known) => {
-        return new VocabEntry({
-          ...{ surface, sourceLang, targetLang, entryType },
-          id: known?.id ?? `local_${crypto.randomUUID()}`,
-          gloss: draft.gloss || (known?.gloss ?? ''),
-          bookId: draft.bookId ?? known?.bookId,
-          contextSentence: draft.contextSentence ?? known?.contextSentence ?? '',
-          contextCfi: draft.contextCfi ?? known?.contextCfi ?? '',
-          createdAt: known?.createdAt ?? new Date(),
-        });
+        const first = { id: `local_${crypto.randomUUID()}`, createdAt: new Date() };
+        return new VocabEntry({ ...first, ...known, ...said, gloss: draft.gloss || (known?.gloss ?? '') });
       }),
     );
   }

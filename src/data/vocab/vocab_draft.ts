@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { readOptionalText, readText, textForm } from '../../common/json_values.ts';
+import { type FieldReaders, StoredForm } from '../records/stored_form.ts';
 
 /** A text that a reader would call a sentence rather than a word: it has blanks, or ends like one. */
 export function isSentenceVocabSurface(surface: string): boolean {
@@ -11,6 +12,8 @@ export function isSentenceVocabSurface(surface: string): boolean {
 export function vocabIdentity({ sourceLang, surface }: Pick<VocabDraft, 'sourceLang' | 'surface'>): string {
   return `${sourceLang} ${surface}`;
 }
+
+export type VocabDraftFields = Omit<VocabDraft, 'toJson'>;
 
 /** What a reader wants to keep: a word with its meaning, or a sentence or paragraph. */
 export class VocabDraft {
@@ -25,34 +28,30 @@ export class VocabDraft {
   readonly sourceLang: string = 'en';
   readonly targetLang: string = 'zh';
 
-  constructor(fields: Partial<Omit<VocabDraft, 'toJson'>>) {
+  constructor(fields: Partial<VocabDraftFields>) {
     Object.assign(this, fields);
   }
 
   static fromJson(json: JsonObject): VocabDraft {
-    const surface = readText(json['surface']);
-    return new VocabDraft({
-      surface,
-      gloss: readText(json['gloss']),
-      bookId: textForm(json['book_id']) || undefined,
-      contextSentence: readOptionalText(json['context_sentence']),
-      entryType: readOptionalText(json['entry_type']) ?? (isSentenceVocabSurface(surface) ? 'sentence' : 'word'),
-      contextCfi: readOptionalText(json['context_cfi']),
-      sourceLang: readOptionalText(json['source_lang']) ?? 'en',
-      targetLang: readOptionalText(json['target_lang']) ?? 'zh',
-    });
+    return new VocabDraft(form.read(json));
   }
 
+  /** Without what the reader hasn't said. */
   toJson(): JsonObject {
-    return {
-      surface: this.surface,
-      ...(this.gloss && { gloss: this.gloss }),
-      ...(this.bookId !== undefined && { book_id: this.bookId }),
-      ...(this.contextSentence && { context_sentence: this.contextSentence }),
-      source_lang: this.sourceLang,
-      target_lang: this.targetLang,
-      entry_type: this.entryType,
-      ...(this.contextCfi && { context_cfi: this.contextCfi }),
-    };
+    return Object.fromEntries(Object.entries(form.write(this)).filter(([, value]) => value !== null && value !== ''));
   }
 }
+
+export const draftReaders: FieldReaders<VocabDraftFields> = {
+  surface: readText,
+  gloss: readText,
+  bookId: (value) => textForm(value) || undefined,
+  contextSentence: readOptionalText,
+  sourceLang: (value) => readOptionalText(value) ?? 'en',
+  targetLang: (value) => readOptionalText(value) ?? 'zh',
+  entryType: (value, { surface }) =>
+    readOptionalText(value) ?? (isSentenceVocabSurface(readText(surface)) ? 'sentence' : 'word'),
+  contextCfi: readOptionalText,
+};
+
+const form = new StoredForm(draftReaders);

@@ -1,10 +1,13 @@
 import { parseIsoTime } from '../../common/format/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { readOptionalText, readText, textForm } from '../../common/json_values.ts';
-import { isSentenceVocabSurface } from './vocab_draft.ts';
+import { StoredForm } from '../records/stored_form.ts';
+import { draftReaders, isSentenceVocabSurface, type VocabDraftFields } from './vocab_draft.ts';
 
-/** A kept word or excerpt. */
-export class VocabEntry {
+type VocabEntryFields = Omit<VocabEntry, 'isExcerpt' | 'toJson'>;
+
+/** A kept word or excerpt, with all that its draft said. */
+export class VocabEntry implements Record<keyof VocabDraftFields, unknown> {
   readonly id: string = '';
   readonly surface: string = '';
   readonly sourceLang: string = 'en';
@@ -16,24 +19,12 @@ export class VocabEntry {
   readonly contextCfi: string = '';
   readonly createdAt: Date | undefined = undefined;
 
-  constructor(fields: Partial<Omit<VocabEntry, 'isExcerpt' | 'toJson'>>) {
+  constructor(fields: Partial<VocabEntryFields>) {
     Object.assign(this, fields);
   }
 
   static fromJson(this: void, json: JsonObject): VocabEntry {
-    const createdAt = json['created_at'];
-    return new VocabEntry({
-      id: textForm(json['id']),
-      surface: readText(json['surface']),
-      sourceLang: readOptionalText(json['source_lang']) ?? 'en',
-      targetLang: readOptionalText(json['target_lang']) ?? 'zh',
-      gloss: readText(json['gloss']),
-      bookId: textForm(json['book_id']) || undefined,
-      contextSentence: readText(json['context_sentence']),
-      entryType: readOptionalText(json['entry_type']),
-      contextCfi: readText(json['context_cfi']),
-      createdAt: typeof createdAt === 'string' ? parseIsoTime(createdAt) : undefined,
-    });
+    return new VocabEntry(form.read(json));
   }
 
   get isExcerpt(): boolean {
@@ -42,17 +33,15 @@ export class VocabEntry {
   }
 
   toJson(): JsonObject {
-    return {
-      id: this.id,
-      surface: this.surface,
-      source_lang: this.sourceLang,
-      target_lang: this.targetLang,
-      gloss: this.gloss,
-      book_id: this.bookId ?? null,
-      context_sentence: this.contextSentence,
-      entry_type: this.entryType ?? null,
-      context_cfi: this.contextCfi,
-      created_at: this.createdAt?.toISOString() ?? null,
-    };
+    return form.write(this);
   }
 }
+
+const form = new StoredForm<VocabEntryFields>({
+  id: textForm,
+  ...draftReaders,
+  contextSentence: readText,
+  entryType: readOptionalText,
+  contextCfi: readText,
+  createdAt: (value) => (typeof value === 'string' ? parseIsoTime(value) : undefined),
+});
