@@ -11,6 +11,8 @@ export class TocPages {
   /** By entry, the page within its section. */
   private _local = new Map<number, number>();
   private _signature = '';
+  /** The newest count: one that comes during a search is what that answers with. */
+  private _pages: WholeBookPages | undefined;
   /** Tells whether the search under way is for the present layout. */
   private _search: (() => boolean) | undefined;
 
@@ -33,8 +35,9 @@ export class TocPages {
   }
 
   /** Answers with an event: at once when no pages are counted, else when every entry is found. */
-  async request(pages: WholeBookPages | undefined): Promise<void> {
-    if (!pages) {
+  async request(counted: WholeBookPages | undefined): Promise<void> {
+    this._pages = counted;
+    if (!counted) {
       this._context.events.emit({ kind: 'tocPages', pages: undefined });
       return;
     }
@@ -51,6 +54,8 @@ export class TocPages {
     } finally {
       if (this._search === sameLayout) this._search = undefined;
     }
+    const pages = this._pages;
+    if (!pages) return;
     const found = this._book.contents.sections.map((section, i) => {
       const local = this._sections.isRead(section) ? (this._local.get(i) ?? this._firstPage(i)) : undefined;
       return local === undefined ? undefined : pages.prefix[section]! + local + 1;
