@@ -105,17 +105,23 @@ export class LayoutSpec {
 /** Page counts are stored under it, so its form must not change without its format number. */
 function signatureOf(spec: Fields): string {
   const { insets } = spec;
-  return [
-    signatureFormat,
-    ...[spec.width, spec.height, insets.left, insets.top, insets.right, insets.bottom].map(decimal),
-    ...[spec.safeTop, spec.safeBottom, spec.safeLeft, spec.safeRight].map(decimal),
-    ...[spec.fontSize, spec.lineHeight].map(decimal),
-    spec.fontFamilies.join('|'),
-    spec.textIndent,
-    spec.paragraphSpacing,
-    spec.direction,
-    spec.language,
-  ].join(';');
+  const parts: Readonly<Record<keyof Fields, unknown>> = {
+    width: decimal(spec.width),
+    height: decimal(spec.height),
+    insets: [insets.left, insets.top, insets.right, insets.bottom].map(decimal).join(';'),
+    safeTop: decimal(spec.safeTop),
+    safeBottom: decimal(spec.safeBottom),
+    safeLeft: decimal(spec.safeLeft),
+    safeRight: decimal(spec.safeRight),
+    fontSize: decimal(spec.fontSize),
+    lineHeight: decimal(spec.lineHeight),
+    fontFamilies: spec.fontFamilies.join('|'),
+    textIndent: spec.textIndent,
+    paragraphSpacing: spec.paragraphSpacing,
+    direction: spec.direction,
+    language: spec.language,
+  };
+  return [signatureFormat, ...Object.values(parts)].join(';');
 }
 
 function decimal(value: number): string {
