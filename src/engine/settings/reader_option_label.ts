@@ -1,6 +1,6 @@
 import type { LanguageContext } from '../../common/app_language.ts';
 
-const english: Readonly<Record<string, string>> = {
+const english = {
   系统字体: 'System font',
   仿真翻页: 'Page curl',
   左右滑动: 'Horizontal swipe',
@@ -17,8 +17,6 @@ const english: Readonly<Record<string, string>> = {
   蓝: 'Blue',
   绿: 'Green',
   黄: 'Yellow',
-  慢: 'Slow',
-  快: 'Fast',
   白色: 'White',
   米黄: 'Sepia',
   护眼绿: 'Green',
@@ -30,9 +28,14 @@ const english: Readonly<Record<string, string>> = {
   月色: 'Moonlight',
   简体中文: 'Simplified Chinese',
   繁体中文: 'Traditional Chinese',
-};
+  English: 'English',
+  Serif: 'Serif',
+  'Sans-serif': 'Sans-serif',
+  'Charis SIL': 'Charis SIL',
+  'Source Serif 4': 'Source Serif 4',
+} as const;
 
 /** The label of a reading preference in the interface language, found by its Chinese one. */
-export function readerOptionLabel(context: LanguageContext, label: string): string {
-  return context.tr(label, english[label] ?? label);
+export function readerOptionLabel(context: LanguageContext, label: keyof typeof english): string {
+  return context.tr(label, english[label]);
 }

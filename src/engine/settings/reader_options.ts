@@ -109,11 +109,12 @@ export type ReaderTapAction = keyof typeof readerTapActions;
 export type ReaderSelectionAction = 'copy' | 'excerpt' | 'note' | 'translate' | 'readAloud';
 
 /** The languages that translations can be asked for, in the order of the panel. */
-export const targetLanguageLabels: Readonly<Record<string, string>> = {
+export const targetLanguageLabels = {
   'zh-Hans': '简体中文',
   'zh-Hant': '繁体中文',
   en: 'English',
-};
+} as const;
+export type TargetLanguage = keyof typeof targetLanguageLabels;
 
 export function optionNames<T extends string>(options: Readonly<Record<T, unknown>>): readonly T[] {
   return Object.keys(options) as T[];

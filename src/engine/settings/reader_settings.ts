@@ -11,6 +11,7 @@ import {
   type ReaderLayoutMode,
   type ReaderTapAction,
   type ReaderThemeColor,
+  type TargetLanguage,
   autoPageDirections,
   autoPageGuideColors,
   lineHeightPresets,
@@ -47,7 +48,7 @@ export class ReaderSettings {
   readonly autoPageGuideColor: AutoPageGuideColor = 'none';
   /** From 0 to 1; undefined leaves it to the system. */
   readonly brightness: number | undefined = undefined;
-  readonly targetLang: string = 'zh-Hans';
+  readonly targetLang: TargetLanguage = 'zh-Hans';
   readonly ttsRate: number = 0.85;
   /** A single tap takes a word, a double tap a sentence, a triple tap a paragraph. */
   readonly singleTapAction: ReaderTapAction = 'translate';
@@ -71,7 +72,6 @@ export class ReaderSettings {
       const value = json[key];
       return typeof value === 'boolean' ? value : defaults[key];
     };
-    const targetLang = json['targetLang'];
     return new ReaderSettings({
       fontSize: clampedIn(json, 'fontSize', 14, 28) ?? defaults.fontSize,
       marginPreset: isOld ? nearestMargin(json) : namedMargin(json['marginPreset']),
@@ -88,10 +88,7 @@ export class ReaderSettings {
       autoPageDirection: optionIn(autoPageDirections, json['autoPageDirection']) ?? defaults.autoPageDirection,
       autoPageGuideColor: optionIn(autoPageGuideColors, json['autoPageGuideColor']) ?? defaults.autoPageGuideColor,
       brightness: clampedIn(json, 'brightness', 0, 1),
-      targetLang:
-        typeof targetLang === 'string' && Object.hasOwn(targetLanguageLabels, targetLang)
-          ? targetLang
-          : defaults.targetLang,
+      targetLang: optionIn(targetLanguageLabels, json['targetLang']) ?? defaults.targetLang,
       ttsRate: clampedIn(json, 'ttsRate', 0.5, 1.5) ?? defaults.ttsRate,
       singleTapAction: tap('singleTapAction'),
       doubleTapAction: tap('doubleTapAction'),

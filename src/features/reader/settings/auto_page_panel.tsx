@@ -119,11 +119,11 @@ function SpeedTrack({ controller }: { readonly controller: ReaderSettingsControl
       data-testid="auto-page-speed"
       {...handlers}
     >
-      {autoPageSpeedStops.map(({ speed, label }) => (
+      {autoPageSpeedStops.map(({ speed, label, english }) => (
         <button
           key={speed}
           type="button"
-          aria-label={readerOptionLabel(context, label)}
+          aria-label={tr(label, english)}
           aria-pressed={speed === selected}
           data-testid={`auto-speed-${label}`}
           onClick={() => controller.change({ autoPageSpeed: speed })}

@@ -1,10 +1,10 @@
 /** The labels are the same in both languages. */
 export const autoPageSpeedStops = [
-  { speed: 0.5, label: '慢' },
-  { speed: 1, label: '1.0' },
-  { speed: 1.5, label: '1.5' },
-  { speed: 2, label: '2.0' },
-  { speed: 3, label: '快' },
+  { speed: 0.5, label: '慢', english: 'Slow' },
+  { speed: 1, label: '1.0', english: '1.0' },
+  { speed: 1.5, label: '1.5', english: '1.5' },
+  { speed: 2, label: '2.0', english: '2.0' },
+  { speed: 3, label: '快', english: 'Fast' },
 ] as const;
 
 /** The slower stop wins a tie. */

@@ -67,7 +67,7 @@ export function TranslationSettingsPanel(props: TranslationSettingsPanelProps) {
       <Icon name="chevron-right" size={18} />
     </button>
   );
-  const targetLabel = targetLanguageLabels[settings.targetLang] ?? targetLanguageLabels['zh-Hans']!;
+  const targetLabel = targetLanguageLabels[settings.targetLang];
 
   return (
     <div className={styles.panel} data-testid="translation-settings-panel">
@@ -108,7 +108,7 @@ export function TranslationSettingsPanel(props: TranslationSettingsPanelProps) {
             <SpeechRate state={state} {...props} />
           </>
         ) : page === 'language' ? (
-          Object.entries(targetLanguageLabels).map(([targetLang, label]) => (
+          optionNames(targetLanguageLabels).map((targetLang) => (
             <Choice
               key={targetLang}
               className={styles.option}
@@ -116,7 +116,7 @@ export function TranslationSettingsPanel(props: TranslationSettingsPanelProps) {
               testId={`lang-option-${targetLang}`}
               onTap={() => controller.change({ targetLang })}
             >
-              <span lang={targetLang}>{label}</span>
+              <span lang={targetLang}>{targetLanguageLabels[targetLang]}</span>
             </Choice>
           ))
         ) : (
