@@ -78,19 +78,14 @@ export class OnlineRuntime {
         ...(!isReader && { bookRepository, catalogRepository }),
       }),
     );
-    library.bind(session);
-    void keepStorage();
-    void session.warmup();
     const browseHistory = endings.own(new BrowseHistory(preferences, session));
     const searchHistory = endings.own(new SearchHistory(preferences, session));
     const learningProfile = new LearningProfile(preferences);
     const appSettings = new AppSettingsController(preferences);
     appSettings.addListener(() => (chosenAppearance.value = appSettings.settings.appearance));
     const promptStore = new PromptStore(preferences);
-    for (const store of [browseHistory, searchHistory, learningProfile, appSettings, promptStore]) await store.load();
     const { buildNumber } = appPackage;
     const releases = endings.own(new HttpAppReleaseRepository(apiOrigin, () => consent.given));
-    await firstPage;
     const runtime: OnlineRuntime = new OnlineRuntime(
       {
         ...storage,
@@ -113,6 +108,12 @@ export class OnlineRuntime {
       },
       endings,
     );
+    // Only now: the library may want room at once, and that asks for all services.
+    library.bind(session);
+    void keepStorage();
+    void session.warmup();
+    for (const store of [browseHistory, searchHistory, learningProfile, appSettings, promptStore]) await store.load();
+    await firstPage;
     return runtime;
   }
 
