@@ -224,7 +224,7 @@ test('a page that the browser connects no more is loaded anew', async ({ page })
   expect(found).toBe('kept');
 });
 
-test('a refused write is told until the next one works', async ({ page }) => {
+test('a refused write is told until the next one works; a refused setting is stored with it', async ({ page }) => {
   await open(page);
   const seen = await page.evaluate(async () => {
     const { openDeviceStorage, storageRefused } = window.storageTools;
@@ -233,11 +233,12 @@ test('a refused write is told until the next one works', async ({ page }) => {
     IDBObjectStore.prototype.put = () => {
       throw new DOMException('The device is full.', 'QuotaExceededError');
     };
-    const refusal = await records.setAll({ note: 'lost' }).catch((error: Error) => error.name);
+    const refusal = await preferences.set('size', 22).catch((error: Error) => error.name);
     const whileFull = storageRefused.value;
     IDBObjectStore.prototype.put = put;
-    await preferences.set('room', true);
-    return [refusal, whileFull, storageRefused.value];
+    await records.setAll({ note: 'stored' });
+    const { preferences: stored } = await openDeviceStorage();
+    return [refusal, whileFull, storageRefused.value, stored.get('size')];
   });
-  expect(seen).toEqual(['QuotaExceededError', true, false]);
+  expect(seen).toEqual(['QuotaExceededError', true, false, 22]);
 });

@@ -63,7 +63,11 @@ export class StoredPreferences implements Preferences {
       this._refused.add(Object.keys(changes));
       throw error;
     }
-    // Each by itself: one that is still too large holds up no other.
+    this.storeRefused();
+  }
+
+  /** Tries again where there may be room. Each write by itself: one that is still too large holds up no other. */
+  storeRefused(): void {
     for (const keys of [...this._refused]) this.setAll(recordOf(keys, (key) => this._values.get(key))).catch(() => {});
   }
 }

@@ -21,12 +21,17 @@ export async function openWebPreferences(database: WebDatabase, beforeChange: ()
     else values.set(keys[index]!, row);
   }
   if (keys.length > mostRows) void putToRest(database, keys, values, beforeChange);
-  return new StoredPreferences(values, async (changes) => {
+  const preferences = new StoredPreferences(values, async (changes) => {
     beforeChange();
     // A removed value may still be among the resting ones.
     const changed = Object.entries(changes).map(([key, value]) => [key, value === undefined ? null : value]);
     await database.storeTogether('preferences', Object.fromEntries(changed));
   });
+  // A note or a book that is stored ends the warning as well.
+  database.refused.addListener(() => {
+    if (!database.refused.value) preferences.storeRefused();
+  });
+  return preferences;
 }
 
 function isResting(row: StoredPreference): row is ReadonlyMap<string, PreferenceValue> {
