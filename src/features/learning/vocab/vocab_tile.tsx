@@ -36,6 +36,7 @@ export const VocabTile = memo(function VocabTile({ word, separated, state, page 
             </h3>
             <span data-testid={`vocab-lang-${id}`}>{languageLabel(context, language)}</span>
           </div>
+          {/* From a translation or the Chinese dictionary: the entry doesn't tell which. */}
           {gloss && (
             <p className={styles.gloss} lang={/\p{Script=Han}/u.test(gloss) ? 'zh' : 'en'}>
               {gloss}
