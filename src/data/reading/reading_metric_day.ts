@@ -16,6 +16,9 @@ export const readingCounters = [
 /** What a round, one of its days or several of them have counted. */
 export type ReadingCounts = Readonly<Record<(typeof readingCounters)[number], number>>;
 
+const countReaders = recordOf(readingCounters, () => asWholeNumber);
+export const countsForm = new StoredForm<ReadingCounts>(countReaders);
+
 type Derived = 'roundIdentity' | 'identity';
 type Methods = 'snapshot' | 'toJson' | 'sameIdentity' | 'sameCounters' | 'isAheadOf' | 'copyWith';
 
@@ -96,12 +99,7 @@ export class ReadingMetricDay {
       device_id: this.deviceId,
       book_id: this.serverBookId ?? this.bookKey,
       day: this.day,
-      read_chars: this.readChars,
-      translated_chars: this.translatedChars,
-      word_lookups: this.wordLookups,
-      sentence_lookups: this.sentenceLookups,
-      paragraph_lookups: this.paragraphLookups,
-      active_seconds: this.activeSeconds,
+      ...countsForm.write(this),
     };
   }
 
@@ -120,6 +118,6 @@ const form = new StoredForm<DayFields>({
   bookKey: textForm,
   serverBookId: (value) => (value == null ? undefined : textForm(value)),
   day: textForm,
-  ...recordOf(readingCounters, () => asWholeNumber),
+  ...countReaders,
   pending: (value) => value === true,
 });

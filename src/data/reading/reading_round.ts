@@ -3,6 +3,7 @@ import { parseIsoTime } from '../../common/format/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asWholeNumber, textForm } from '../../common/json_values.ts';
 import { StoredForm } from '../records/stored_form.ts';
+import { countsForm } from './reading_metric_day.ts';
 
 type Derived = 'identity' | 'translationRatio' | 'independentRatio';
 type Methods = 'copyWith' | 'snapshot' | 'toJson';
@@ -76,12 +77,7 @@ export class ReadingRound {
       revision: this.revision,
       started_at: this.startedAt.toISOString(),
       updated_at: this.updatedAt.toISOString(),
-      active_seconds: this.activeSeconds,
-      read_chars: this.readChars,
-      translated_chars: this.translatedChars,
-      word_lookups: this.wordLookups,
-      sentence_lookups: this.sentenceLookups,
-      paragraph_lookups: this.paragraphLookups,
+      ...countsForm.write(this),
     };
   }
 
