@@ -40,7 +40,7 @@ const words = Array.from({ length: 120 }, (_, i) => ({
   id: `local_${i}`,
   surface: `w${i}`,
   gloss: '义',
-  created_at: time,
+  created_at: null,
 }));
 const storeOf = (storage: DeviceStorage, session: SessionManager) =>
   new ReadingLearningStore({ localOnly: true, session, storage });
@@ -137,14 +137,15 @@ const olderForms: readonly OlderForm[] = [
     async read(storage, session) {
       const vocabulary = new LocalVocabRepository(session, storage);
       const entries = await vocabulary.list(200);
-      const [first] = entries;
+      const { id, gloss, createdAt } = entries[0]!;
+      const ends = [entries.slice(1, 4), entries.slice(-2)].map((part) => textOf(part, 'surface'));
       return [
-        [first!.id, first!.gloss, textOf(entries.slice(1, 4), 'surface'), textOf(entries.slice(-2), 'surface')],
+        [id, gloss, createdAt !== undefined, ...ends],
         [entries.length, await vocabulary.stats(), (await vocabulary.excerptsForBook('imp_1')).length],
       ];
     },
     expected: [
-      ['local_100', '义', 'w0 w2 w3', 'w119 A.'],
+      ['local_100', '义', true, 'w0 w2 w3', 'w119 A.'],
       [120, { total: 120, sentences: 1 }, 1],
     ],
     counts: true,

@@ -23,8 +23,13 @@ export class LocalVocabRepository implements VocabRepository {
     const said = Object.fromEntries(Object.entries(draft).filter(([, value]) => value !== undefined));
     return this._run((pages) =>
       pages.put(surface, sourceLang, (known) => {
-        const first = { id: `local_${crypto.randomUUID()}`, createdAt: new Date() };
-        return new VocabEntry({ ...first, ...known, ...said, gloss: draft.gloss || (known?.gloss ?? '') });
+        return new VocabEntry({
+          ...known,
+          ...said,
+          id: known?.id ?? `local_${crypto.randomUUID()}`,
+          gloss: draft.gloss || (known?.gloss ?? ''),
+          createdAt: known?.createdAt ?? new Date(),
+        });
       }),
     );
   }
