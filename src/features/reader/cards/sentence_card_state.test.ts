@@ -23,7 +23,9 @@ test.each([
   const { context, saver } = open({ bookKey });
   await context.send('他来了。', done);
   expect(await Promise.all([saver.save(), saver.save()])).toEqual(['saved', undefined]);
-  const draft = expect.objectContaining({ gloss: '他来了。', entryType: 'paragraph', contextCfi: context.hit.cfi });
+  const { hit, sourceLang, bookId } = context;
+  const source = { surface: hit.text, contextCfi: hit.cfi, sourceLang, bookId };
+  const draft = new VocabDraft({ ...source, gloss: '他来了。', entryType: 'paragraph' });
   expect(context.excerpts.save.mock.calls).toEqual(place === 'device' ? [[bookKey, draft]] : []);
   expect(context.vocabRepository.add.mock.calls).toEqual(place === 'device' ? [] : [[draft]]);
   expect(context.onSaved).toHaveBeenCalledOnce();

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { TranslateDone } from '../../../data/translate/translate_events.ts';
+import { VocabDraft } from '../../../data/vocab/vocab_draft.ts';
 import type { DictEntry } from '../../../dict/dict_entry.ts';
 import { refusal, settle, TestCardContext, testHit } from '../testing/card_in_tests.ts';
 import { WordCardState } from './word_card_state.ts';
@@ -30,9 +31,9 @@ test('the entry is saved and counted once, whatever comes after it', async () =>
   const { context, card, lookUp } = open();
   await lookUp(entry);
   await context.send('亲', done);
-  expect(context.vocabRepository.add.mock.calls).toMatchObject([
-    [{ surface: 'princes', gloss: 'n. 王子', contextSentence: 'The princes came.', entryType: 'word' }],
-  ]);
+  const { sourceLang, bookId } = context;
+  const said = { surface: 'princes', gloss: 'n. 王子', contextSentence: 'The princes came.', sourceLang, bookId };
+  expect(context.vocabRepository.add.mock.calls).toEqual([[new VocabDraft(said)]]);
   expect(context.onTranslated).toHaveBeenCalledOnce();
   expect([card.phonetic, card.baseForm]).toEqual(['prins', 'prince']);
 });

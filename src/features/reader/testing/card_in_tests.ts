@@ -30,8 +30,8 @@ export async function settle(): Promise<void> {
 
 /** The surroundings of one card: the test sends the service's events, and sees what was asked for and saved. */
 export class TestCardContext implements CardContext {
-  readonly sourceLang = 'en';
-  readonly bookId = undefined;
+  readonly sourceLang = 'fr';
+  readonly bookId = '101';
   readonly settings = new ReaderSettingsController(undefined);
   readonly requests: { readonly request: AnalyzeRequest; readonly events: EventStream<unknown> }[] = [];
   readonly translateRepository = {
