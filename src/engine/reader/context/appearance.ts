@@ -5,8 +5,7 @@ import { ReaderSettings } from '../../settings/reader_settings.ts';
 
 /** The colours of the pages and the picture under them. */
 export class Appearance {
-  private _settings = new ReaderSettings();
-  private _dpr = 1;
+  private _look = lookOf(new ReaderSettings(), 1);
   private _paintSpec = PaintSpec.fromTheme('white', 1);
   private _asset: string | undefined;
   private _image: RasterImage | undefined;
@@ -19,14 +18,10 @@ export class Appearance {
 
   /** False when nothing looks different. A background's picture comes later, by itself. */
   update(settings: ReaderSettings, devicePixelRatio: number): boolean {
-    const isSame =
-      settings.themeColor === this._settings.themeColor &&
-      settings.background === this._settings.background &&
-      devicePixelRatio === this._dpr;
-    this._settings = settings;
-    this._dpr = devicePixelRatio;
-    if (isSame) return false;
-    const asset = backgroundAssetFor(settings.background, settings.themeColor);
+    const look = lookOf(settings, devicePixelRatio);
+    if (JSON.stringify(look) === JSON.stringify(this._look)) return false;
+    this._look = look;
+    const asset = backgroundAssetFor(look.background, look.themeColor);
     if (asset !== this._asset) {
       this._asset = asset;
       this._image = undefined;
@@ -46,9 +41,15 @@ export class Appearance {
   }
 
   private _renew(): void {
-    this._paintSpec = PaintSpec.fromTheme(this._settings.themeColor, this._dpr, {
-      backgroundStyle: this._settings.background,
+    const { themeColor, background, dpr } = this._look;
+    this._paintSpec = PaintSpec.fromTheme(themeColor, dpr, {
+      backgroundStyle: background,
       backgroundImage: this._image,
     });
   }
+}
+
+/** What the pages' look is made of, so that nothing of it changes unseen. */
+function lookOf({ themeColor, background }: ReaderSettings, dpr: number) {
+  return { themeColor, background, dpr };
 }
