@@ -6,7 +6,7 @@ const pronounsOf = (text) => text.split(' ').map((each) => each.split('+'));
 const afterInfinitive = pronounsOf(
   'me te se lo la le los las les nos os se+lo se+la se+le se+los se+las me+lo me+la me+le te+lo',
 );
-const afterCommand = pronounsOf('me te se lo la le nos');
+const afterCommand = pronounsOf('me te se lo la le los las les nos');
 const afterOthers = pronounsOf('me se lo la le');
 const plain = (word) => word.normalize('NFD').replaceAll('\u0301', '').normalize('NFC');
 

@@ -20,11 +20,14 @@ const otherFrenchSpelling = (word) =>
     .replaceAll('û', 'u')
     .replace(/é(?=[^aeiouéè]+er[aeio])/, 'è');
 
+/** Many printers leave the accent off a capital: "Etait-ce", "Ecoute". */
+const withPlainCapital = (word) => word.replace(/^[àâçéèêîôû]/, (letter) => letter.normalize('NFD')[0].toUpperCase());
+
 export function* frenchForms(entries) {
   for (const [form, base, isGuess] of listedFrenchForms(entries)) {
     yield [form, base, isGuess];
-    const other = otherFrenchSpelling(form);
-    if (other !== form) yield [other, base, true];
+    for (const other of [otherFrenchSpelling(form), withPlainCapital(form)])
+      if (other !== form) yield [other, base, true];
   }
 }
 
@@ -93,15 +96,16 @@ export function* germanForms(entries) {
 }
 
 function* verbForms(verb, entries) {
+  // "Ich bedaure."
+  yield [verb.replace(/ern$/, 're'), verb, true];
   const tables = conjugation(verb);
   if (!tables) return yield* weakVerbForms(verb, entries.get(verb));
   for (const form of [...formsIn(tables, verb), ...weakPasts(verb, tables)]) yield [form, verb];
-  // As people say it: "steig ich aus", "tut's".
-  const { 1: own, 3: other } = tables.PRÄ?.S ?? {};
+  // As people say it: "steig ich aus".
+  const own = tables.PRÄ?.S?.[1];
   const short = typeof own === 'string' && own.replace(/e$/, '');
   // "Haus" would get a line for "hausen".
   if (short && !entries.has(short[0].toUpperCase() + short.slice(1))) yield [short, verb, true];
-  if (typeof other === 'string') for (const mark of ["'", '’']) yield [`${other}${mark}s`, verb, true];
   // "strengte sich an": no "strengen" stands alone.
   for (const [stem] of Object.values(tables.PRT ?? {})
     .flatMap(Object.values)
@@ -139,8 +143,6 @@ function* listedGermanForms(entries) {
     // Declined as adjectives: "ein Bekannter", "dem Verlobten".
     if (translation.startsWith('n. m. / n. f.') && /(nd|t|en|ig|ch)e$/.test(word))
       for (const ending of 'mnr') yield [word + ending, word];
-    // "ich's", "weil's"
-    if (/^(pron|conj)\./.test(translation)) for (const mark of ["'", '’']) yield [`${word}${mark}s`, word, true];
     if (!translation.includes('adj.')) continue;
     const stem = word.replace(/e$/, '');
     // Older books drop the weak "e": "goldne", "verschiednen".

@@ -70,15 +70,15 @@ export class Dictionary {
     const own = this._rowOfWord(wanted) ?? this._rowOfVariant(wanted);
     if (!own) return undefined;
     const lemma = textOf(own, 'lemma');
-    const leads = lemma !== undefined && lemma !== own['word'];
-    const row = leads ? this._row(lemma) : own;
+    const row = lemma === undefined ? own : this._row(lemma);
     const translation = row && textOf(row, 'translation');
     if (!translation) return undefined;
+    const headword = String(row['word']);
     return {
-      word: String(row['word']),
+      word: headword,
       phonetic: textOf(row, 'phonetic'),
       translation,
-      surfaceForm: leads ? wanted : undefined,
+      surfaceForm: headword.toLowerCase() === wanted.toLowerCase() ? undefined : wanted,
       examples: readExamples(row['examples']),
     };
   }
@@ -104,9 +104,10 @@ export class Dictionary {
   private _rowOfVariant(word: string): Row | undefined {
     this._language ??= String(languageOf(this._database));
     if (this._language === 'fr') return this._rowOfFrenchPart(word);
+    // "king’s", and German "hab’s": as rows they would be half of all others.
+    const bare = word.replace(/['’]s$/i, '');
     // Elsewhere accents tell words apart.
-    const plain = this._language === 'en' ? withoutAccents(word) : word;
-    return plain === word ? undefined : this._rowOfWord(plain);
+    return this._rowOfWord(bare) ?? (this._language === 'en' ? this._rowOfWord(withoutAccents(bare)) : undefined);
   }
 
   /** "l’homme" is "homme", "jusqu’à" "jusque", "dit-il" "dit": as rows they would be ten times all others. */
