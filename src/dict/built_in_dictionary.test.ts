@@ -20,7 +20,7 @@ beforeAll(async () => {
 test('the packaged dictionary is the one that the app asks for, and light enough to carry', async () => {
   expect(await sha256Hex(file)).toBe(sha256);
   expect(file.length).toBe(length);
-  expect(gzipSync(file).length).toBeLessThan(2.9e6);
+  expect(gzipSync(file).length).toBeLessThan(2.6e6);
 });
 
 test.each([
@@ -56,6 +56,7 @@ test.each([
   ['it’s', 'it’s', '（= it is 或 it has）'],
   ['should’ve', 'should’ve', '（口语，= should have）'],
   ['NASA’s', 'NASA', '国家航空航天局'],
+  ['Wi-Fi’s', 'Wi-Fi', '无线网络'],
   ['DVDs', 'DVD', '影碟'],
   ['check-ups', 'check-up', '体检'],
   ['double-checked', 'double-check', '复核'],
