@@ -83,6 +83,15 @@ test.each([
   for (const meaning of meanings) expect(translation).toContain(meaning);
 });
 
+test.each([
+  ['went', 'went'],
+  ['prince’s', 'prince’s'],
+  ['Prince', undefined],
+  ['rôle', undefined],
+])('%s was looked up as a form: %s', async (word, surfaceForm) => {
+  expect((await dictionary.lookup(word))!.surfaceForm).toBe(surfaceForm);
+});
+
 test('a noun that looks like a comparative is not taken for one', async () => {
   expect((await dictionary.lookup('dresser'))?.word).toBe('dresser');
   expect(await dictionary.lookup('stater')).toBeUndefined();

@@ -74,11 +74,13 @@ export class Dictionary {
     const translation = row && textOf(row, 'translation');
     if (!translation) return undefined;
     const headword = String(row['word']);
+    // "rôle" is "role" itself.
+    const isItself = headword === own['word'] && isSpelledAlike(headword, wanted);
     return {
       word: headword,
       phonetic: textOf(row, 'phonetic'),
       translation,
-      surfaceForm: headword.toLowerCase() === wanted.toLowerCase() ? undefined : wanted,
+      surfaceForm: isItself ? undefined : wanted,
       examples: readExamples(row['examples']),
     };
   }
@@ -133,6 +135,10 @@ const ligatures: Readonly<Record<string, string>> = { æ: 'ae', œ: 'oe', Æ: 'A
 function withoutAccents(word: string): string {
   const plain = word.normalize('NFD').replace(/\p{M}/gu, '');
   return plain.replace(/[æœ]/gi, (letter) => ligatures[letter]!);
+}
+
+function isSpelledAlike(word: string, other: string): boolean {
+  return withoutAccents(word).toLowerCase() === withoutAccents(other).toLowerCase();
 }
 
 /** Only packs name theirs. */
