@@ -91,8 +91,12 @@ class BoxBuilder {
       room: whole,
       isCentred: false,
     });
-    // Marks after the last text, as in a list of pictures, have no neighbour to share a node with.
-    for (const text of this._generated) text.node = { kind: 'text', text: '', parent: root, cfiIndex: 1 };
+    if (this._generated.length > 0) {
+      // No text comes after these: they share the last one's node. A section of pictures may have none.
+      let last: RText = { kind: 'text', text: '', parent: root, cfiIndex: 1 };
+      for (const node of descendants(root)) if (node.kind === 'text') last = node;
+      for (const text of this._generated) text.node = last;
+    }
     return this._flow.finish();
   }
 

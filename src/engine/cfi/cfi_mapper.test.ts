@@ -60,6 +60,23 @@ test.each([
   expect([leaf, offset]).toEqual(position);
 });
 
+test('generated text has the place of the text beside it; after the last text it has the end', () => {
+  const style = '<style>b::before, div::before { content: "*" }</style>';
+  const { model } = sectionOf(`${style}<p><b>A</b> <q>c</q></p><div/>\n`);
+  const [paragraph, ornament] = model.text.leaves;
+  const start = pointInLeaf(paragraph!, 0);
+  const end = pointInLeaf(paragraph!, paragraph!.text.length, 'end');
+  expect([paragraph!.text, textOf(start.node), start.offset, textOf(end.node), end.offset]).toEqual([
+    '*A “c”',
+    'A',
+    0,
+    'c',
+    1,
+  ]);
+  const { node, offset } = pointInLeaf(ornament!, 0);
+  expect(positionInDoc(model, node, offset)).toEqual({ leaf: 2, offset: 0 });
+});
+
 test.skipIf(!corpus)('every place in the sample books comes back from its position', () => {
   const samples = readdirSync(join(corpus!, 'samples')).map((name) => join('samples', name));
   const wrong: string[] = [];

@@ -49,10 +49,12 @@ export function positionInDoc({ text }: Pick<SectionModel, 'text'>, node: RNode,
 /** The text node and raw offset of a place in a leaf. Between two runs, the end of a range belongs to the first. */
 export function pointInLeaf(leaf: LeafBlock, offset: number, edge: 'start' | 'end' = 'start'): TextPoint {
   const character = edge === 'end' ? offset - 1 : Math.min(offset, leaf.text.length - 1);
-  const index = Math.max(
+  let index = Math.max(
     0,
     leaf.runStarts.findLastIndex((start) => start <= character),
   );
+  // Generated text has no place of its own: it stands where the text before it ends, or else where the next begins.
+  while (index > 0 && leaf.runs[index]!.rawStart < 0) index--;
   const run = leaf.runs[index]!;
   if (run.rawStart < 0) return { node: run.node, offset: 0 };
   const local = clamp(offset - leaf.runStarts[index]!, 0, run.text.length);
