@@ -157,6 +157,7 @@ test.each([
   ['texts', 'li::before { content: "→ " } i::after { content: "\\a0:" }', '{• }{→ }a{\u00a0:}', '{• }{→ }b{\u00a0:}'],
   ['lines', 'li { list-style: none } i::before { content: "x"; display: block }', '{x}⏎a', '{x}⏎b'],
   ['decoration', 'i::before { content: ""; display: block } i::after { content: "\\f101" }', '{• }a', '{• }b'],
+  ['decoration in a corner', 'li::after { content: "#"; position: absolute }', '{• }a', '{• }b'],
   ['what is not understood', 'i::before { content: "(" attr(title) ")" }', '{• }a', '{• }b'],
 ])('a style sheet writes %s', (_, css, first, second) => {
   const list = '<ul><li><i>a</i></li><li><p><i>b</i></p></li></ul>';

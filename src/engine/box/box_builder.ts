@@ -212,7 +212,8 @@ class BoxBuilder {
   /** What the style sheet writes before or after an element's own text. */
   private _addWritten(place: 'before' | 'after', element: RElement, context: Context): void {
     const style = this._options.cascade.styleOfAdded(place, element, context.element);
-    if (!style) return;
+    // What stands beside a text that has ended only decorates it, such as a large mark in a corner.
+    if (!style || (style.floats && place === 'after')) return;
     const text = writtenText(style, element, context);
     if (text === '') return;
     const isLine = (style.display !== 'inline' && !style.floats) || text.includes('\n');
