@@ -156,6 +156,7 @@ test.each([
   ['marks', 'li { list-style: none } li::before { content: "\\2022"; position: absolute }', '{•}{ }a', '{•}{ }b'],
   ['numbers', 'li { display: block } li:before { content: "(" counter(x, upper-roman) ") " }', '{(I) }a', '{(II) }b'],
   ['texts', 'li::before { content: "→ " } i::after { content: "\\a0:" }', '{• }{→ }a{\u00a0:}', '{• }{→ }b{\u00a0:}'],
+  ['blanks', 'i::after { content: " – c" }', '{• }a{ }{– c}', '{• }b{ }{– c}'],
   ['lines', 'li { list-style: none } i::before { content: "x"; display: block }', '{x}⏎a', '{x}⏎b'],
   ['decoration', 'i::before { content: ""; display: block } i::after { content: "\\f101" }', '{• }a', '{• }b'],
   ['decoration in a corner', 'li::after { content: "#"; position: absolute }', '{• }a', '{• }b'],

@@ -220,7 +220,7 @@ class BoxBuilder {
     const { before, after } = gapsAround(style, context.direction);
     const words = text.trim() === '' ? ' ' : text.replace(/[ \t\n]+/g, ' ');
     if (isLine) this._paragraph.startLine();
-    if (before || words.startsWith(' ')) this._paragraph.separate(context);
+    if (before || words.startsWith(' ')) this._paragraph.separate(context, words.startsWith(' '));
     this._marks.push({ text: words.replace(/^ /, ''), context, isApart: after });
     if (isLine || place === 'after') this._showMarks();
     if (isLine) this._paragraph.startLine();

@@ -49,7 +49,7 @@ export class ParagraphBuilder {
   /** White space that shows only if something follows on the line. */
   private _space: { readonly run: Run; readonly at: number; newline: boolean } | undefined;
   /** Set when a blank shows even where there is no white space. */
-  private _gap: TextContext | undefined;
+  private _gap: { readonly context: TextContext; readonly isWritten: boolean } | undefined;
   private _lineDue = false;
   private readonly _isolatesOf = new Map<Run, readonly Isolate[]>();
   /** Those that the text so far is in. A line's end closes them. */
@@ -101,9 +101,9 @@ export class ParagraphBuilder {
     this._isolates = [];
   }
 
-  /** A blank shows between the text so far and what follows on the line, unless signs join them. */
-  separate(context: TextContext): void {
-    this._gap = context;
+  /** A blank shows between the text so far and what follows on the line. Signs join them, unless it `isWritten`. */
+  separate(context: TextContext, isWritten = false): void {
+    this._gap = { context, isWritten };
   }
 
   /** No white space shows between the text so far and what follows. */
@@ -193,8 +193,8 @@ export class ParagraphBuilder {
     this._gap = undefined;
     if (space?.newline && endsWithCjk(this._words) && startsWithCjk(next)) return;
     if (space) this._append(space.run, ' ', space.at);
-    else if (gap && !this._lineStart && !opening.test(this._words) && !closing.test(next)) {
-      this._place(this._newGenerated(' ', gap));
+    else if (gap && !this._lineStart && (gap.isWritten || !(opening.test(this._words) || closing.test(next)))) {
+      this._place(this._newGenerated(' ', gap.context));
     }
   }
 
