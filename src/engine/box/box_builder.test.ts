@@ -78,8 +78,9 @@ test.each([
     `<p><b style="margin-right:1em">1</b>Word<b style="position:absolute">22</b>s
       <b style="display:inline-block;width:2em">3</b>(<b style="padding:0 .5em">four</b>), fi<b style="padding:.1em">v</b>e</p>
       <p dir="rtl"><b style="margin-left:1em">1</b>שלום</p>
-      <p><b style="margin-right:1em">6</b>"Or "<b style="padding:1em">six</b>" and <b style="padding:1em">it</b>'s"</p>`,
-    'p "1{ }Word{ }22{ }s 3{ }(four), five"\np rtl "1{ }שלום"\np "6{ }"Or "six" and it\'s""',
+      <p><b style="margin-right:1em">6</b>"Or "<b style="padding:1em">six</b>" and <b style="padding:1em">it</b>'s"</p>
+      <p>Sev<b style="position:absolute" id="page7"/>en<b style="display:inline-block;width:2em"/>Eight</p>`,
+    'p "1{ }Word{ }22{ }s 3{ }(four), five"\np rtl "1{ }שלום"\np "6{ }"Or "six" and it\'s""\np "Seven{ }Eight"',
   ],
   [
     'hanging lines, as far out as the first',

@@ -113,7 +113,7 @@ class BoxBuilder {
       this._flow.addPageBreak(element);
     } else {
       const gaps = gapsAround(style, context.direction);
-      const isApart = !beginsWord && (style.floats || ((gaps.before || gaps.after) && plainText(element) !== ''));
+      const isApart = !beginsWord && (gaps.before || gaps.after) && partsWords(element, style);
       if (isApart && gaps.before) this._paragraph.separate(outer);
       this._readContent(element, context);
       if (isApart && gaps.after) this._paragraph.separate(outer);
@@ -453,6 +453,11 @@ function gapsAround(style: ElementStyle, direction: TextDirection): { before: bo
   const right = style.marginRight + style.paddingRight >= fontSize * blankWidth;
   const [before, after] = direction === 'rtl' ? [right, left] : [left, right];
   return { before: floats || before, after: floats || after || width !== undefined };
+}
+
+/** An empty element leaves its room free, unless it stands beside the text. Pictures part words by themselves. */
+function partsWords(element: RElement, { floats }: ElementStyle): boolean {
+  return plainText(element) !== '' || (!floats && !pictureTags.has(element.tag) && isEmpty(element));
 }
 
 function isBlank(node: RText): boolean {
