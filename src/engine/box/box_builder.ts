@@ -3,7 +3,7 @@ import type { Length, TextDirection } from '../css/computed_style.ts';
 import { type ElementStyle, scriptScale } from '../css/element_style.ts';
 import { StylePool } from '../css/style_pool.ts';
 import { ownLanguage, plainText, words } from '../dom/markup.ts';
-import { descendants, type RElement, type RText } from '../dom/node_tree.ts';
+import { descendants, type RElement, type RNode, type RText } from '../dom/node_tree.ts';
 import { BlockFlow, type BlockContext } from './block_flow.ts';
 import type { BlockBox, InlineImage, InlineItem, ParagraphBox, TableRowBox } from './boxes.ts';
 import { startsWithCjk } from './cjk.ts';
@@ -99,7 +99,8 @@ class BoxBuilder {
     const context = this._contextIn(element, style, outer);
     const beginsWord = style.floats && this._paragraph.isEmpty && isInitial(element);
     const breaksPage = (style.breakBefore || style.breakAfter) && !this._inCell && isEmpty(element);
-    if ((style.display !== 'inline' && !beginsWord) || (breaksPage && pictureTags.has(element.tag))) {
+    const isBlock = style.display !== 'inline' || isFigure(element, style);
+    if ((isBlock && !beginsWord) || (breaksPage && pictureTags.has(element.tag))) {
       this._readBlock(element, context);
     } else if (breaksPage) {
       this._closeParagraph(outer);
@@ -410,9 +411,16 @@ function gapsAround(style: ElementStyle, direction: TextDirection): { before: bo
   return { before: floats || before, after: floats || after || width !== undefined };
 }
 
-/** An empty element leaves its room free, unless it stands beside the text. Pictures part words by themselves. */
+/** An empty element leaves its room free; beside the text it has none. Pictures within it part words by themselves. */
 function partsWords(element: RElement, { floats }: ElementStyle): boolean {
-  return plainText(element) !== '' || (!floats && !pictureTags.has(element.tag) && isEmpty(element));
+  const isBare = isEmpty(element) && !pictureTags.has(element.tag);
+  return floats ? !isBare : isBare || plainText(element) !== '';
+}
+
+/** A picture with its caption in a box of a width of its own: they stand below each other, wherever the box stands. */
+function isFigure(element: RElement, { width }: ElementStyle): boolean {
+  const isPicture = (node: RNode) => node.kind === 'element' && pictureTags.has(node.tag);
+  return !!width && plainText(element) !== '' && [...descendants(element)].some(isPicture);
 }
 
 function isBlank(node: RText): boolean {
