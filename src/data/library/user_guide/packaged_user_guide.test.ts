@@ -19,3 +19,13 @@ test('the guide is built from its present sources, and all its links lead somewh
     }
   }
 });
+
+test('readers find what they marked in an earlier guide: a place counts the elements before it', () => {
+  const elementsIn = (lang: string) =>
+    readdirSync(`${sources}/${lang}`)
+      .sort()
+      .map((file) => readFileSync(`${sources}/${lang}/${file}`, 'utf8').match(/<\w/g)!.length);
+  // New words belong into an element that is there, or at the end of a chapter.
+  expect(elementsIn('zh')).toEqual([5, 16, 14, 18, 6, 9, 15]);
+  expect(elementsIn('en')).toEqual([5, 16, 14, 17, 6, 9, 21]);
+});
