@@ -164,6 +164,23 @@ test('a picture fits its column and a page, within text and cells too, and lines
   `);
 });
 
+test('a picture that takes a share of its cell leaves that the width of a picture', () => {
+  const table = (style: string) =>
+    print(`<table><tr><td><img src="wide.png" style="${style}"/></td><td>Two</td></tr></table>`);
+  expect([table('width:100%'), table('width:50%')]).toMatchInlineSnapshot(`
+    [
+      "table table 10 10 200 31
+      10 10 123.4 31 ￼
+      149.4 10 32.3 20 Two
+    image img 10 10.1 123.4 30.9",
+      "table table 10 10 200 20
+      10 10 61.7 20 ￼
+      149.4 10 32.3 20 Two
+    image img 10 15.5 61.7 15.4",
+    ]
+  `);
+});
+
 test('a table breaks between rows, fills its width and breaks no word that has room', () => {
   const row = (name: string) => `<tr><td>${name} and much more text</td><td>Wonderful</td></tr>`;
   expect(print(`<table>${['One', 'Two', 'Three', 'Four'].map(row).join('')}</table>`)).toMatchInlineSnapshot(`

@@ -1,5 +1,5 @@
 import { sum } from '../../common/sum.ts';
-import type { TableBox } from '../box/boxes.ts';
+import type { InlineItem, ParagraphBox, TableBox } from '../box/boxes.ts';
 import { BlockLayout, type CellPlacement, type TableRowLayout } from './block_layout.ts';
 import type { LayoutSpec } from './layout_spec.ts';
 import type { SectionLayouter } from './section_layouter.ts';
@@ -66,7 +66,7 @@ function* columnWidths(
       const { padding } = content.style;
       const around = padding.left + padding.right;
       // Pictures can shrink, text can't: in two columns they want half of the width, and need a third.
-      const { word, picture, line } = layouter.naturalWidths(content, width / 2);
+      const { word, picture, line } = layouter.naturalWidths(withoutShares(content), width / 2);
       const shrunk = Math.min(picture, ((end - column) * width) / (count + 1));
       const least = (Math.ceil(Math.max(word, shrunk)) + around + (end < count ? em : 0)) / (end - column);
       for (let i = column; i < end; i++) words[i] = Math.max(words[i]!, least);
@@ -82,6 +82,13 @@ function* columnWidths(
     lines.map((each, i) => Math.max(0, each - words[i]!)),
   );
   return rest.map((each, i) => words[i]! + each);
+}
+
+/** A picture that takes a share of its cell is measured as large as it is: of the cell's own width it says nothing. */
+function withoutShares(content: ParagraphBox): ParagraphBox {
+  const isShare = (item: InlineItem) => item.kind === 'image' && item.cssWidth?.unit === 'percent';
+  if (!content.items.some(isShare)) return content;
+  return { ...content, items: content.items.map((item) => (isShare(item) ? { ...item, cssWidth: undefined } : item)) };
 }
 
 function share(width: number, parts: readonly number[]): readonly number[] {
