@@ -107,10 +107,13 @@ export class NoteRepository {
 
   async remove(bookKey: string, id: string): Promise<void> {
     if (this._isCloud(bookKey)) {
-      return void (await this._call('DELETE', [id]).catch((error: unknown) => {
+      try {
+        await this._call('DELETE', [id]);
+      } catch (error) {
         // Another device has deleted it.
         if (!isGone(error)) throw error;
-      }));
+      }
+      return;
     }
     await this._onDevice(async (owner) => {
       const notes = await this._read(owner, bookKey);

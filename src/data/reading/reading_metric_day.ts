@@ -16,7 +16,7 @@ export const readingCounters = [
 /** What a round, one of its days or several of them have counted. */
 export type ReadingCounts = Readonly<Record<(typeof readingCounters)[number], number>>;
 
-const countReaders = recordOf(readingCounters, () => asWholeNumber);
+export const countReaders = recordOf(readingCounters, () => asWholeNumber);
 export const countsForm = new StoredForm<ReadingCounts>(countReaders);
 
 type Derived = 'roundIdentity' | 'identity';

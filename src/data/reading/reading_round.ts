@@ -3,7 +3,7 @@ import { parseIsoTime } from '../../common/format/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asWholeNumber, textForm } from '../../common/json_values.ts';
 import { StoredForm } from '../records/stored_form.ts';
-import { countsForm } from './reading_metric_day.ts';
+import { countReaders, countsForm } from './reading_metric_day.ts';
 
 type Derived = 'identity' | 'translationRatio' | 'independentRatio';
 type Methods = 'copyWith' | 'snapshot' | 'toJson';
@@ -116,12 +116,7 @@ const form = new StoredForm<StoredRound>({
   startedAt: readTime,
   updatedAt: readTime,
   revision: asWholeNumber,
-  activeSeconds: asWholeNumber,
-  wordLookups: asWholeNumber,
-  sentenceLookups: asWholeNumber,
-  paragraphLookups: asWholeNumber,
-  readChars: asWholeNumber,
-  translatedChars: asWholeNumber,
+  ...countReaders,
   pending: (value) => value === true,
   finishedAt: (value) => (typeof value === 'string' ? parseIsoTime(value) : undefined),
   keepsDays: (value) => value === true,

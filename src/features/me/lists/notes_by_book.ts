@@ -81,10 +81,7 @@ export async function loadNotesByBook(scope: AppScope): Promise<NotesLoad> {
   };
 }
 
-/**
- * Titles and covers from the library. What that lacks, the catalogue has, and of a file's book that was deleted the
- * reading records.
- */
+/** Titles and covers from the library, else from the catalogue; of a deleted import the reading records know the title. */
 async function describeBooks(scope: AppScope, ids: ReadonlySet<string>): Promise<ReadonlyMap<string, ListedBook>> {
   const known = new Map(scope.library.books.map(listedBook).map((book) => [book.id, book]));
   const records = scope.makeLearningStore();
