@@ -82,13 +82,7 @@ export class ReadingRound {
   }
 
   toJson(): JsonObject {
-    const { finished_at: finishedAt, keeps_days: keepsDays, ...fields } = form.write(this);
-    return {
-      ...this.snapshot(),
-      ...fields,
-      ...(this.finishedAt && { finished_at: finishedAt }),
-      ...(this.keepsDays && { keeps_days: keepsDays }),
-    };
+    return { ...this.snapshot(), ...form.write(this) };
   }
 }
 

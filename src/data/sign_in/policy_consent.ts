@@ -14,7 +14,7 @@ export function isConsentDeclined(error: unknown): boolean {
 /** Sees that no step of a sign-in or an account change goes out under agreements that the reader has not accepted. */
 export class PolicyConsent {
   private _promptOpen = false;
-  private _source: (() => boolean) | undefined;
+  private _isScreenThere: (() => boolean) | undefined;
 
   constructor(
     private readonly _setup: SignInSetup,
@@ -30,16 +30,16 @@ export class PolicyConsent {
     return consent !== undefined && !consent.acceptedVersions?.covers(versionsOf(capabilities));
   }
 
-  /** Runs one account operation for a screen; `source` tells whether that screen is still there to be asked. */
-  async withPolicySource<T>(source: () => boolean, action: () => Promise<T>): Promise<T> {
+  /** Runs one account operation for a screen; `isThere` tells whether that screen can still be asked. */
+  async withPolicySource<T>(isThere: () => boolean, action: () => Promise<T>): Promise<T> {
     // A closed screen's last request may still be out; that need not hold up the next screen.
-    if (this._source?.()) throw new ApiException(-1, '账号操作正在进行，请稍候');
-    if (!source()) throw new SessionChangedException();
-    this._source = source;
+    if (this._isScreenThere?.()) throw new ApiException(-1, '账号操作正在进行，请稍候');
+    if (!isThere()) throw new SessionChangedException();
+    this._isScreenThere = isThere;
     try {
       return await action();
     } finally {
-      if (this._source === source) this._source = undefined;
+      if (this._isScreenThere === isThere) this._isScreenThere = undefined;
     }
   }
 
@@ -52,7 +52,7 @@ export class PolicyConsent {
   async ensure(capabilities: AuthCapabilities, check: () => void): Promise<void> {
     const recheck = () => {
       check();
-      if (this._source && !this._source()) throw new SessionChangedException();
+      if (this._isScreenThere && !this._isScreenThere()) throw new SessionChangedException();
     };
     recheck();
     const { privacyConsent: consent, policyUpdatePresenter: present } = this._setup;

@@ -21,7 +21,7 @@ import { LocationReporter } from './tables/location_reporter.ts';
 import { LocationTable } from './tables/location_table.ts';
 import { TocPages } from './tables/toc_pages.ts';
 import { WholeBookCount } from './tables/whole_book_count.ts';
-import { Bookmarks } from './text/bookmarks.ts';
+import { BookmarkLocator } from './text/bookmark_locator.ts';
 import { TextFlashes } from './text/text_flashes.ts';
 import { VisibleText } from './text/visible_text.ts';
 
@@ -42,7 +42,7 @@ export class ReadingSession {
   readonly locations: LocationTable;
   readonly text: VisibleText;
   readonly flashes: TextFlashes;
-  readonly bookmarks: Bookmarks;
+  readonly bookmarks: BookmarkLocator;
   readonly search: BookSearch;
   readonly autoPaging: AutoPaging;
   private readonly _context: EngineContext;
@@ -84,7 +84,7 @@ export class ReadingSession {
 
     this.text = new VisibleText(context, book, sections, position, walk);
     this.flashes = new TextFlashes(context, book, sections, this.navigation, this.text);
-    this.bookmarks = new Bookmarks(book, sections, this.navigation, count, this.text);
+    this.bookmarks = new BookmarkLocator(book, sections, this.navigation, count, this.text);
     this.autoPaging = new AutoPaging(context, position, this.movement, this.text, calls);
   }
 

@@ -14,7 +14,7 @@ export function HostedContents({ screen, theme }: ReaderChromeProps) {
   const { toc, pages } = useNotifier(screen.contents);
   const bookmarks = useNotifier(screen.contentsBookmarks);
   const currentTocId = useSelected(place, () => place.tocIndex);
-  const currentPage = useSelected(engine.pageRevision, () => engine.currentBookPage);
+  const currentPage = useSelected(engine.pageVersion, () => engine.currentBookPage);
 
   return (
     <ReaderInlinePanelSurface themeColor={theme} testId="toc-inline-panel">

@@ -20,7 +20,7 @@ export class BookBookmarks extends ChangeNotifier {
     private readonly _store: BookmarkStore,
   ) {
     super();
-    _reading.engine.pageRevision.addListener(this._followPage);
+    _reading.engine.pageVersion.addListener(this._followPage);
   }
 
   get all(): readonly Bookmark[] {
@@ -79,7 +79,7 @@ export class BookBookmarks extends ChangeNotifier {
   }
 
   override dispose(): void {
-    this._reading.engine.pageRevision.removeListener(this._followPage);
+    this._reading.engine.pageVersion.removeListener(this._followPage);
     this._listed.dispose();
     super.dispose();
   }

@@ -2,7 +2,7 @@ import type { Emitter } from '../../../common/async/emitter.ts';
 import { Endings } from '../../../common/async/endings.ts';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import type { ReaderEngine } from '../../../engine/reader/reader_engine.ts';
-import type { BookmarkDescription } from '../../../engine/reader/text/bookmarks.ts';
+import type { BookmarkDescription } from '../../../engine/reader/text/bookmark_locator.ts';
 import type { ReaderBars } from '../bars/reader_bars.ts';
 import type { TocBookmark } from '../contents/contents_rows.ts';
 import type { PlaceMove } from '../place_keeper.ts';
@@ -33,7 +33,7 @@ export class ContentsBookmarks extends ChangeNotifier {
     super();
     this._endings.listen(bars, () => this._followPanel(bars.panel === 'toc'));
     this._endings.listen(_bookmarks, () => this._update());
-    this._endings.listen(_engine.pageRevision, () => void this._lookUp());
+    this._endings.listen(_engine.pageVersion, () => void this._lookUp());
     this._endings.listen(_engine.ready, () => this._update());
     this._endings.add(moves.listen(({ isElsewhere }) => isElsewhere && this._resetRow()));
   }

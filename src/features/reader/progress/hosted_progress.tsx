@@ -15,7 +15,7 @@ export function HostedProgress({ screen, theme }: ReaderChromeProps) {
   const { toc, pages } = useNotifier(screen.contents);
   const end = useNotifier(screen.end);
   const autoPage = useNotifier(screen.autoPage);
-  useNotifier(engine.pageRevision);
+  useNotifier(engine.pageVersion);
   const figures = useOwned(() => new BookFigures(screen.reading, scope));
 
   const bodyPages = engine.bookPageTotal;

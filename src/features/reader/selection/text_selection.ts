@@ -43,7 +43,7 @@ export class TextSelection extends ChangeNotifier {
     private readonly _onInteraction: (isSelecting: boolean) => void,
   ) {
     super();
-    _engine.pageRevision.addListener(this._followView);
+    _engine.pageVersion.addListener(this._followView);
   }
 
   get selection(): ReaderSelection | undefined {
@@ -128,7 +128,7 @@ export class TextSelection extends ChangeNotifier {
   };
 
   override dispose(): void {
-    this._engine.pageRevision.removeListener(this._followView);
+    this._engine.pageVersion.removeListener(this._followView);
     super.dispose();
     this.clear();
   }

@@ -42,14 +42,14 @@ export class WordCursor extends ChangeNotifier {
   /** Where it stood last, if that still shows. */
   show(): void {
     this._isShown = true;
-    this._engine.pageRevision.addListener(this._followView);
+    this._engine.pageVersion.addListener(this._followView);
     this._followView();
     this.notifyListeners();
   }
 
   hide(): void {
     this._isShown = false;
-    this._engine.pageRevision.removeListener(this._followView);
+    this._engine.pageVersion.removeListener(this._followView);
     this.notifyListeners();
   }
 

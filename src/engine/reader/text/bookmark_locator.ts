@@ -20,7 +20,7 @@ export interface BookmarkDescription {
 }
 
 /** Says where in the book a saved position lies. */
-export class Bookmarks {
+export class BookmarkLocator {
   constructor(
     private readonly _book: OpenBook,
     private readonly _sections: Sections,
