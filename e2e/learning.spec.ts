@@ -4,7 +4,7 @@ import { LocalVocabRepository } from '../src/data/vocab/local_vocab_repository.t
 import { VocabDraft } from '../src/data/vocab/vocab_draft.ts';
 import { WordTranslationActivityStore } from '../src/data/vocab/word_translation_activity.ts';
 import { expect, startApp, test, top } from './testing/app.ts';
-import { leaveBook, startReading } from './testing/reading_screen.ts';
+import { leaveBook, openFromShelf, startReading } from './testing/reading_screen.ts';
 import { Finger } from './testing/touch.ts';
 
 test.use({ locale: 'en-US' });
@@ -156,4 +156,17 @@ test.describe('over midnight', () => {
     await page.clock.fastForward('16:00:01');
     await expect(lastDay).toHaveAttribute('data-testid', 'reading-chart-day-2026-02-02');
   });
+});
+
+test('nothing is drawn again and again where nobody touches anything', async ({ page }) => {
+  const moving = () =>
+    page.evaluate(() => document.getAnimations().filter(({ playState }) => playState === 'running').length);
+  await startReading(page);
+  await leaveBook(page);
+  for (const tab of ['learning', 'guide', 'read']) {
+    await page.getByTestId(`tab-${tab}`).click();
+    await expect.poll(moving, tab).toBe(0);
+  }
+  await openFromShelf(page, 'A Long Story');
+  await expect.poll(moving, 'a book').toBe(0);
 });

@@ -99,7 +99,7 @@ async function inspect(options: Options): Promise<object> {
       insetLeft: spec.insets.left,
       insetRight: spec.insets.right,
     },
-    new SmallText(appFonts(), info.language),
+    new SmallText(info.language),
   );
 
   const sections: { index: number; pages: number; error?: string }[] = [];
@@ -126,7 +126,6 @@ async function inspect(options: Options): Promise<object> {
     engine.evict(index);
   }
   times.allPages = elapsed();
-  fonts.clear();
 
   const { title, creator, language, rtl, prePaginated } = info;
   const linear = new Set(info.spine.filter((item) => item.linear).map((item) => item.index));

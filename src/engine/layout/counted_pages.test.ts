@@ -54,7 +54,6 @@ test.skipIf(!corpus).each(['w3c', 'idpf', 'samples', 'books'])(
         }
       }
       engine.invalidateAll();
-      fonts.clear();
     }
   },
 );

@@ -1,20 +1,20 @@
 import { groupBy } from '../../common/group_by.ts';
-import { appFonts, newBookFonts } from '../../skia/app_fonts.ts';
+import { appFonts } from '../../skia/app_fonts.ts';
 import type { FontBook } from '../../skia/font_book.ts';
 import { looksLikeSfnt } from '../book/font_obfuscation.ts';
 import type { EmbeddedFontFace } from '../book/section_model.ts';
 
-type FontReader = (path: string) => Promise<Uint8Array | undefined>;
+type FontReader = (path: string) => Promise<Uint8Array<ArrayBuffer> | undefined>;
 
-/** The fonts of the open book: the app's, and those that the book brings. */
+/** Adds the fonts that one book brings to the app's. */
 export class FontRegistry {
-  private _own: FontBook | undefined;
+  /** What the book's text is set in. */
+  readonly fonts: FontBook;
   /** By their files: chapters may use one name for different files, or two names for the same. */
-  private _families = new Map<string, Promise<string | undefined>>();
+  private readonly _families = new Map<string, Promise<string | undefined>>();
 
-  /** What the book's text is set in. Another one once the book's first own font has arrived. */
-  get fonts(): FontBook {
-    return this._own ?? appFonts();
+  constructor(fonts = appFonts()) {
+    this.fonts = fonts;
   }
 
   /**
@@ -27,7 +27,7 @@ export class FontRegistry {
     for (const [name, group] of groupBy(faces, (face) => face.family.toLowerCase())) {
       const paths = [...new Set(group.map((face) => face.path))];
       const key = paths.join('\n');
-      if (!families.has(key)) families.set(key, this._loadFamily(registeredName(key), paths, read));
+      if (!families.has(key)) families.set(key, this._loadFamily(paths, read));
       const registered = await families.get(key);
       if (registered === undefined) families.delete(key);
       else found.set(name, registered);
@@ -35,24 +35,17 @@ export class FontRegistry {
     return found;
   }
 
-  /** For the next book: no book shows in another's letters. */
-  clear(): void {
-    this._families = new Map();
-    this._own?.dispose();
-    this._own = undefined;
-  }
-
-  private async _loadFamily(name: string, paths: readonly string[], read: FontReader): Promise<string | undefined> {
-    const families = this._families;
-    const files: Uint8Array[] = [];
+  private async _loadFamily(paths: readonly string[], read: FontReader): Promise<string | undefined> {
+    const files: Uint8Array<ArrayBuffer>[] = [];
     for (const path of paths) {
       const bytes = await read(path);
       if (bytes && looksLikeSfnt(bytes)) files.push(bytes);
     }
-    // The book may have been closed meanwhile.
-    if (files.length === 0 || families !== this._families) return undefined;
-    this._own ??= newBookFonts();
-    for (const bytes of files) this._own.register(name, bytes);
+    if (files.length === 0) return undefined;
+    // Named by what is in them: no book shows in another's letters, and one that opens again adds nothing.
+    const contents = await Promise.all(files.map((bytes) => crypto.subtle.digest('SHA-256', bytes)));
+    const name = registeredName(contents.map((digest) => new Uint8Array(digest).join()).join('\n'));
+    this.fonts.register(name, files);
     return name;
   }
 }

@@ -31,6 +31,7 @@ let frame: (() => void) | undefined;
 let time: number;
 let engine: LayoutEngine;
 let images: ImageStore;
+let scheduler: LayoutScheduler;
 beforeEach(() => {
   time = 0;
   frame = undefined;
@@ -39,7 +40,7 @@ beforeEach(() => {
     async () => pngOfSize(300, 600),
   );
   // Each look at the clock takes a millisecond, so that steps end at known places.
-  const scheduler = new LayoutScheduler(
+  scheduler = new LayoutScheduler(
     (callback) => (frame = callback),
     () => time++,
   );
@@ -135,14 +136,13 @@ test('without any font a section fails; a rarer one is done without, once the ot
     await new Promise((resolve) => setTimeout(resolve, 5));
     return readFileSync(`assets/fonts/${file}`);
   });
-  vi.spyOn(FontRegistry.prototype, 'fonts', 'get').mockReturnValue(fonts);
+  engine = new LayoutEngine(new FontRegistry(fonts), images, PaintSpec.fromTheme('white', 1), scheduler);
   await expect(engine.ensureLaidOut(0, model, specOf(18), 'urgent')).rejects.toThrow('offline');
   isOffline = false;
   await engine.ensureLaidOut(0, model, specOf(18), 'urgent');
   expect(['Latin', '中文'].map((text) => fonts.missingOf(fonts.planLabel(text)).length)).toEqual([0, 1]);
   engine.invalidateAll();
   fonts.dispose();
-  vi.restoreAllMocks();
 });
 
 test('dropping everything ends the waiting of all, also of those who lay out aside', async () => {

@@ -157,7 +157,7 @@ test.each([
 test('a header waits for its letters instead of showing boxes', async () => {
   let painter!: PagePainter;
   const cameOnce = new Promise<void>((resolve) => {
-    painter = new PagePainter(geometry, new SmallText(appFonts(), 'ko', resolve));
+    painter = new PagePainter(geometry, new SmallText('ko', resolve));
   });
   const paint = () => painter.paint(pageOf(), spec, undefined, '', '첫 번째 장');
   expect(inkedRows(paint())).toEqual([]);

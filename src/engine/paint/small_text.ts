@@ -1,7 +1,6 @@
 import type { Color } from '../../common/color.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { appFonts } from '../../skia/app_fonts.ts';
-import type { FontBook } from '../../skia/font_book.ts';
 import type { FontFile } from '../../skia/font_files.ts';
 import { Paragraph } from '../../skia/paragraph.ts';
 
@@ -22,14 +21,13 @@ const eastAsian = /[\u3040-\u30ff\u3400-\u9fff]/;
 
 /** Sets the few words on a page that aren't the book's text: headers, footers, what a picture would show. */
 export class SmallText {
-  readonly fonts: FontBook;
+  private readonly _fonts = appFonts();
   private readonly _language: string;
   private readonly _onLettersCame: () => void;
   private _fetching = false;
 
-  /** `fonts` are best the book's own, whose language orders them. */
-  constructor(fonts: FontBook = appFonts(), language = '', onLettersCame: () => void = () => {}) {
-    this.fonts = fonts;
+  /** The language orders the fonts. */
+  constructor(language = '', onLettersCame: () => void = () => {}) {
     this._language = language;
     this._onLettersCame = onLettersCame;
   }
@@ -41,7 +39,7 @@ export class SmallText {
     const families = ready.plan.familiesFor(ready.names, eastAsian.test(text));
     const letters = { families, size: style.size, color: style.color };
     return new Paragraph(
-      ready.fonts,
+      this._fonts,
       {
         align: style.align,
         direction: 'ltr',
@@ -58,14 +56,11 @@ export class SmallText {
   /** Where none are there, the best ones are fetched. */
   private _readyFonts(text: string) {
     let wanted: readonly FontFile[] | undefined;
-    // A book with fonts of its own may lack even numbers, which the app always has.
-    for (const fonts of [this.fonts, appFonts()]) {
-      for (const names of kinds) {
-        const plan = fonts.planLabel(text, this._language, names);
-        const missing = fonts.missingOf(plan);
-        if (missing.length === 0) return { fonts, names, plan };
-        wanted ??= missing;
-      }
+    for (const names of kinds) {
+      const plan = this._fonts.planLabel(text, this._language, names);
+      const missing = this._fonts.missingOf(plan);
+      if (missing.length === 0) return { names, plan };
+      wanted ??= missing;
     }
     void this._fetch(wanted!);
     return undefined;
@@ -75,7 +70,7 @@ export class SmallText {
     if (this._fetching) return;
     this._fetching = true;
     try {
-      await this.fonts.load(files);
+      await this._fonts.load(files);
       this._onLettersCame();
     } catch (error) {
       debugLog(`The header lacks its letters: ${describeError(error)}`);

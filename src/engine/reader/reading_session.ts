@@ -122,7 +122,6 @@ export class ReadingSession {
     this.book.worker.dispose();
     this.book.layouts.invalidateAll();
     this.book.images.clear();
-    this.book.fonts.clear();
   }
 
   /** The frame that shows the first page doesn't wait for them. */

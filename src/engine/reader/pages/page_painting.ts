@@ -14,7 +14,7 @@ import type { MarkedRanges } from './marked_ranges.ts';
 
 /** Paints a page with its chapter above, its number below and the reader's marks. */
 export class PagePainting {
-  private _smallText: SmallText | undefined;
+  private readonly _smallText: SmallText;
 
   constructor(
     private readonly _context: EngineContext,
@@ -22,8 +22,11 @@ export class PagePainting {
     private readonly _sections: Sections,
     private readonly _marks: MarkedRanges,
     private readonly _count: WholeBookCount,
-    private readonly _calls: SessionCalls,
-  ) {}
+    calls: SessionCalls,
+  ) {
+    // A page is painted without its header while the letters are on their way.
+    this._smallText = new SmallText(_book.info.language, () => calls.repaint());
+  }
 
   get rtl(): boolean {
     return this._book.info.rtl;
@@ -61,11 +64,6 @@ export class PagePainting {
       insetLeft: insets.left,
       insetRight: insets.right,
     };
-    const { fonts } = this._book.fonts;
-    if (this._smallText?.fonts !== fonts) {
-      // A page is painted without its header while the letters are on their way.
-      this._smallText = new SmallText(fonts, this._book.info.language, () => this._calls.repaint());
-    }
     return new PagePainter(geometry, this._smallText);
   }
 }
