@@ -70,8 +70,9 @@ test.each([
   [
     'what stands beside a text',
     `<p>one,<i style="float:right">10</i></p><p><i style="float:left">2</i>two</p>
-      <p><i style="float:left;display:block">T</i>hree</p>`,
-    'p "one,{ }10"\np "2{ }two"\np "Three"',
+      <p><i style="float:left;display:block">T</i>hree</p>
+      <div><table align="left"><tr><td width="9"><p>F</p></td></tr></table>our</div>`,
+    'p "one,{ }10"\np "2{ }two"\np "Three"\ndiv "Four"',
   ],
   [
     'words that only the style sheet parts',

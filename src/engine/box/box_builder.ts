@@ -27,7 +27,10 @@ export function buildBoxes(root: RElement, options: BoxOptions): BlockBox[] {
 }
 
 /** What holds for all that lies inside an element. */
-interface Context extends TextContext, BlockContext, WrittenContext {}
+interface Context extends TextContext, BlockContext, WrittenContext {
+  /** The first letter of a word, in a box of its own. */
+  readonly beginsWord: boolean;
+}
 
 /** What stands before an element's own text. */
 interface Mark {
@@ -83,6 +86,7 @@ class BoxBuilder {
       list: undefined,
       room: whole,
       isCentred: false,
+      beginsWord: false,
     });
     if (this._generated.length > 0) {
       // No text comes after these: they share the last one's node. A section of pictures may have none.
@@ -97,7 +101,7 @@ class BoxBuilder {
     const style = this._options.cascade.styleOf(element, outer.element);
     if (style.display === 'none') return;
     const context = this._contextIn(element, style, outer);
-    const beginsWord = style.floats && this._paragraph.isEmpty && isInitial(element);
+    const { beginsWord } = context;
     const breaksPage = (style.breakBefore || style.breakAfter) && !this._inCell && isEmpty(element);
     const isBlock = style.display !== 'inline' || isFigure(element, style);
     if ((isBlock && !beginsWord) || (breaksPage && pictureTags.has(element.tag))) {
@@ -133,6 +137,7 @@ class BoxBuilder {
       list: listTags.has(tag) ? newList(element) : outer.list,
       room,
       isCentred: outer.isCentred || (style.isCentred && (isPicture || tag === 'table' || !isWhole(room))),
+      beginsWord: outer.beginsWord || (style.floats && this._paragraph.isEmpty && isInitial(element)),
     };
   }
 
