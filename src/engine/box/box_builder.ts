@@ -12,6 +12,7 @@ import { letterDirections } from './letter_direction.ts';
 import { ParagraphBuilder, type GeneratedText, type Isolate, type TextContext } from './paragraph_builder.ts';
 import { fills, isWhole, pictureSize, roomIn, shareOf, whole } from './picture.ts';
 import { TableColumns } from './table_columns.ts';
+import { UnseenText } from './unseen_text.ts';
 import { markerOf, newList, writtenText, type WrittenContext } from './written_text.ts';
 
 /** What a section's boxes are made with, besides its tree. */
@@ -23,7 +24,7 @@ export interface BoxOptions {
 
 /** The block boxes of a section in document order. */
 export function buildBoxes(root: RElement, options: BoxOptions): BlockBox[] {
-  return new BoxBuilder(options, letterDirections(root)).build(root);
+  return new BoxBuilder(options, letterDirections(root), new UnseenText(root, options.cascade)).build(root);
 }
 
 /** What holds for all that lies inside an element. */
@@ -55,6 +56,7 @@ const blankWidth = 0.25;
 class BoxBuilder {
   private readonly _options: BoxOptions;
   private readonly _letterDirections: ReadonlyMap<RElement, TextDirection>;
+  private readonly _unseen: UnseenText;
   private readonly _styles = new StylePool();
   private readonly _flow = new BlockFlow(this._styles);
   private readonly _generated: GeneratedText[] = [];
@@ -66,9 +68,10 @@ class BoxBuilder {
   /** Those that wait for their element to show something. */
   private _marks: Mark[] = [];
 
-  constructor(options: BoxOptions, directions: ReadonlyMap<RElement, TextDirection>) {
+  constructor(options: BoxOptions, directions: ReadonlyMap<RElement, TextDirection>, unseen: UnseenText) {
     this._options = options;
     this._letterDirections = directions;
+    this._unseen = unseen;
   }
 
   build(root: RElement): BlockBox[] {
@@ -99,7 +102,7 @@ class BoxBuilder {
 
   private _visit(element: RElement, outer: Context): void {
     const style = this._options.cascade.styleOf(element, outer.element);
-    if (style.display === 'none') return;
+    if (style.display === 'none' || this._unseen.has(element, style, outer.element)) return;
     const context = this._contextIn(element, style, outer);
     const { beginsWord } = context;
     const breaksPage = (style.breakBefore || style.breakAfter) && !this._inCell && isEmpty(element);
