@@ -62,6 +62,25 @@ test.each([
     'body "a"',
   ],
   [
+    'words for screen readers alone',
+    `<style>.a { position: absolute; clip: rect(1px, 1px, 1px, 1px) } .b { clip: rect(0 0 0 0) }
+      .c { position: absolute; width: 1px; height: 1px; overflow: hidden } .d { position: absolute; left: -9em }
+      .e { position: absolute; left: -999em }</style>
+      <p><b class="a">One: two</b>One<br/>two</p>
+      <p>a<i class="b">b</i><i class="c">c</i><i class="d">d</i></p><p class="e">e</p>`,
+    'p "One⏎two"\np "ab{ }d"',
+  ],
+  [
+    'words for screen readers in place of a backdrop',
+    '<p><b style="position:absolute;clip-path:inset(50%)">One</b> </p>a',
+    'p "One"\nbody "a"',
+  ],
+  [
+    'words for screen readers in place of a drawing',
+    '<p style="position:absolute;clip-path:inset(50%)">One</p><img src="a.svg"/>',
+    'p "One"\nimg <a.svg>',
+  ],
+  [
     'drawn lines',
     '<svg><text>a<tspan x="0" dy="20">b</tspan><tspan dy="5">2</tspan><tspan x="0" y="9">c</tspan></text></svg>',
     'text "a⏎b2⏎c"',
@@ -70,8 +89,9 @@ test.each([
   [
     'what stands beside a text',
     `<p>one,<i style="float:right">10</i></p><p><i style="float:left">2</i>two</p>
-      <p><i style="float:left;display:block">T</i>hree</p>`,
-    'p "one,{ }10"\np "2{ }two"\np "Three"',
+      <p><i style="float:left;display:block">T</i>hree</p>
+      <div><table align="left"><tr><td width="9"><p>F</p></td></tr></table>our</div>`,
+    'p "one,{ }10"\np "2{ }two"\np "Three"\ndiv "Four"',
   ],
   [
     'words that only the style sheet parts',

@@ -12,6 +12,7 @@ import { letterDirections } from './letter_direction.ts';
 import { ParagraphBuilder, type GeneratedText, type Isolate, type TextContext } from './paragraph_builder.ts';
 import { fills, isWhole, pictureSize, roomIn, shareOf, whole } from './picture.ts';
 import { TableColumns } from './table_columns.ts';
+import { UnseenText } from './unseen_text.ts';
 import { markerOf, newList, writtenText, type WrittenContext } from './written_text.ts';
 
 /** What a section's boxes are made with, besides its tree. */
@@ -23,11 +24,14 @@ export interface BoxOptions {
 
 /** The block boxes of a section in document order. */
 export function buildBoxes(root: RElement, options: BoxOptions): BlockBox[] {
-  return new BoxBuilder(options, letterDirections(root)).build(root);
+  return new BoxBuilder(options, letterDirections(root), new UnseenText(root, options.cascade)).build(root);
 }
 
 /** What holds for all that lies inside an element. */
-interface Context extends TextContext, BlockContext, WrittenContext {}
+interface Context extends TextContext, BlockContext, WrittenContext {
+  /** The first letter of a word, in a box of its own. */
+  readonly beginsWord: boolean;
+}
 
 /** What stands before an element's own text. */
 interface Mark {
@@ -52,6 +56,7 @@ const blankWidth = 0.25;
 class BoxBuilder {
   private readonly _options: BoxOptions;
   private readonly _letterDirections: ReadonlyMap<RElement, TextDirection>;
+  private readonly _unseen: UnseenText;
   private readonly _styles = new StylePool();
   private readonly _flow = new BlockFlow(this._styles);
   private readonly _generated: GeneratedText[] = [];
@@ -63,9 +68,10 @@ class BoxBuilder {
   /** Those that wait for their element to show something. */
   private _marks: Mark[] = [];
 
-  constructor(options: BoxOptions, directions: ReadonlyMap<RElement, TextDirection>) {
+  constructor(options: BoxOptions, directions: ReadonlyMap<RElement, TextDirection>, unseen: UnseenText) {
     this._options = options;
     this._letterDirections = directions;
+    this._unseen = unseen;
   }
 
   build(root: RElement): BlockBox[] {
@@ -83,6 +89,7 @@ class BoxBuilder {
       list: undefined,
       room: whole,
       isCentred: false,
+      beginsWord: false,
     });
     if (this._generated.length > 0) {
       // No text comes after these: they share the last one's node. A section of pictures may have none.
@@ -95,9 +102,9 @@ class BoxBuilder {
 
   private _visit(element: RElement, outer: Context): void {
     const style = this._options.cascade.styleOf(element, outer.element);
-    if (style.display === 'none') return;
+    if (style.display === 'none' || this._unseen.has(element, style, outer.element)) return;
     const context = this._contextIn(element, style, outer);
-    const beginsWord = style.floats && this._paragraph.isEmpty && isInitial(element);
+    const { beginsWord } = context;
     const breaksPage = (style.breakBefore || style.breakAfter) && !this._inCell && isEmpty(element);
     const isBlock = style.display !== 'inline' || isFigure(element, style);
     if ((isBlock && !beginsWord) || (breaksPage && pictureTags.has(element.tag))) {
@@ -133,6 +140,7 @@ class BoxBuilder {
       list: listTags.has(tag) ? newList(element) : outer.list,
       room,
       isCentred: outer.isCentred || (style.isCentred && (isPicture || tag === 'table' || !isWhole(room))),
+      beginsWord: outer.beginsWord || (style.floats && this._paragraph.isEmpty && isInitial(element)),
     };
   }
 

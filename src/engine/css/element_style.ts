@@ -61,6 +61,13 @@ interface OwnStyle {
   /** How far it is moved up from there, if it is moved at all. */
   readonly moveUp: number;
   readonly isMoved: boolean;
+  /** Stands anywhere on the page. */
+  readonly isPlaced: boolean;
+  /** Nothing of it shows, if it is placed: it is cut away, or lies far beyond the page's left edge. */
+  readonly isClipped: boolean;
+  readonly isFarLeft: boolean;
+  /** Nothing shows beyond its own size. */
+  readonly clipsOverflow: boolean;
 }
 
 /** A text, the opening or closing quotation mark, or a list item's number in the given style. */
@@ -124,6 +131,10 @@ export const ownDefaults: OwnStyle = {
   raise: 0,
   moveUp: 0,
   isMoved: false,
+  isPlaced: false,
+  isClipped: false,
+  isFarLeft: false,
+  clipsOverflow: false,
 };
 
 export const initialStyle: ElementStyle = {

@@ -111,6 +111,12 @@ test.each([
   ['its declaration', [...new TextEncoder().encode('<? encoding="gb2312"?>'), 0xc4, 0xe3], '<? encoding="gb2312"?>你'],
   ['UTF-8', [0xc3, 0xa9], 'é'],
   ['the Western one', [0xe9, 0x20], 'é '],
+  ['the Western one, with accents in pairs', [0x63, 0x72, 0xe9, 0xe9], 'créé'],
+  [
+    'the Chinese one, against its declaration',
+    [...new TextEncoder().encode('<? encoding="utf-8"?>'), 0xc4, 0xe3, 0xba, 0xc3],
+    '<? encoding="utf-8"?>你好',
+  ],
 ])("a file's characters follow %s", (_, bytes, text) => {
   expect(decodeText(Uint8Array.from(bytes))).toBe(text);
 });

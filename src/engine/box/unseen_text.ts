@@ -1,0 +1,47 @@
+import type { Cascade } from '../css/cascade.ts';
+import type { ElementStyle } from '../css/element_style.ts';
+import { findElement, plainText } from '../dom/markup.ts';
+import { descendants, type RElement, type RNode } from '../dom/node_tree.ts';
+
+/**
+ * Text that is there for screen readers alone. It says in words what eyes find beside it, and would stand twice. But
+ * where that is a drawing, a formula or a backdrop, which the app doesn't draw, the words are all there is.
+ */
+export class UnseenText {
+  private _hasDrawings: boolean | undefined;
+
+  constructor(
+    private readonly _root: RElement,
+    private readonly _cascade: Cascade,
+  ) {}
+
+  /** `style` is the element's own, `outer` its parent's. */
+  has(element: RElement, style: ElementStyle, outer: ElementStyle): boolean {
+    if (!isOutOfSight(style) || !element.parent) return false;
+    this._hasDrawings ??= [...descendants(this._root)].some(isDrawing);
+    if (this._hasDrawings) return false;
+    return element.parent.children.some((other) => other !== element && this._shows(other, outer));
+  }
+
+  private _shows(node: RNode, outer: ElementStyle): boolean {
+    if (node.kind === 'text') return node.text.trim() !== '';
+    const style = this._cascade.styleOf(node, outer);
+    const isEmpty = plainText(node) === '' && node.tag !== 'img' && !findElement(node, 'img');
+    return style.display !== 'none' && !isOutOfSight(style) && !isEmpty;
+  }
+}
+
+function isOutOfSight({ isPlaced, isClipped, isFarLeft, clipsOverflow, width, height }: ElementStyle): boolean {
+  return isPlaced && (isClipped || isFarLeft || (clipsOverflow && isDot(width) && isDot(height)));
+}
+
+function isDot(size: ElementStyle['width']): boolean {
+  return size?.unit === 'px' && size.value <= 1;
+}
+
+function isDrawing(node: RNode): boolean {
+  if (node.kind === 'text') return false;
+  const { tag, attributes } = node;
+  const source = attributes['src'] ?? attributes['data'] ?? '';
+  return tag === 'path' || tag === 'math' || /\.svg\b|^data:image\/svg/i.test(source);
+}
