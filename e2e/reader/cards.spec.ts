@@ -120,6 +120,13 @@ test('a refused device is led to the sign-in page or the list of devices, from w
   await expect(page.getByTestId('login-devices-page')).toContainText('This device');
 });
 
+test('a short form with full stops is one word', async ({ page }) => {
+  await read(page, { word: 'p.m.' });
+  await tap(page);
+  await expect(page.getByTestId('word-card-word')).toHaveText(/^p\.m$/i);
+  await expect(page.getByTestId('local-dict-translation')).toContainText('下午');
+});
+
 test("a word of another language offers that language's dictionary, and is looked up once it is there", async ({
   page,
 }) => {

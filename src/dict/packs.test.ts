@@ -34,6 +34,8 @@ test.each([
       'quelqu’une': '某人',
       'Etait-ce': '是',
       Pierre: /石头/,
+      'grand’mère': '祖母',
+      's’entr’ouvrit': '打开',
     },
   ],
   ['es', { contándoselo: '讲', detuvieron: '停', advierte: '警告', huyó: '逃', sentóse: '坐', luces: '光' }],

@@ -1,15 +1,26 @@
 import type { Segment } from './text_segmenter.ts';
 
-/** Words with a full stop that hardly ever end a sentence. */
-const abbreviations: Record<string, string> = {
-  en: 'mr mrs ms dr prof rev hon st messrs capt col gen lt sgt maj gov sen rep vs viz cf e.g i.e',
-  de: 'hr fr frl dr prof st nr bzw ca evtl ggf sog vgl bspw',
-  fr: 'mm mme mmes mlle mlles mgr dr st ste cf p.ex',
-  es: 'sr sra sres srta d dña dr dra prof ud uds sto sta p.ej',
-  it: 'sig sigg dott prof avv ing on mons',
-  pt: 'sr sra srta dr dra prof exmo d',
-  nl: 'dhr mevr mw dr prof bijv',
-  ru: 'г гг им ул стр т.е т.н',
+/** Words with a full stop that hardly ever end a sentence. Blanks may follow the stops within: "z. B.". */
+const abbreviations: Record<string, RegExp> = {
+  en: anyOf('mr mrs ms mme mlle dr prof rev hon st messrs capt col gen lt sgt maj gov sen rep vs viz cf e.g i.e'),
+  de: anyOf('hr fr frl dr prof st nr bzw ca evtl ggf sog vgl bspw z.b d.h u.a'),
+  fr: anyOf('m mm mme mmes mlle mlles mgr dr st ste cf p.ex'),
+  es: anyOf('sr sra sres srta d dña dr dra prof ud uds sto sta p.ej ee'),
+  it: anyOf('sig sigg dott prof avv ing on mons'),
+  pt: anyOf('sr sra srta dr dra prof exmo d'),
+  nl: anyOf('dhr mevr mw dr prof bijv'),
+  ru: anyOf('г гг им ул стр т.е т.н'),
+};
+
+/** Before a number: "No. 5". */
+const numbered = anyOf('no nos vol p pp fig ch núm pág');
+
+/** Words that begin a sentence but no name: "He left the U.S. They …" has two, "the U.S. Army" none. */
+const openers: Record<string, string> = {
+  en: 'a an and as at but for he her his i if in it its my on our she so that the their then there these they this to we what when you your',
+  de: 'aber als auf da dann das dem den der die dies diese doch du ein eine er es ich ihr im in man mit nach sie so und was wenn wer wie wir',
+  fr: 'au ce ces cet cette dans elle elles en et il ils je les mais nous on puis quand sa ses si son un une vous',
+  es: 'al con cuando el él ella ellas ellos en es esta este la las lo los no pero por se si su sus un una y yo',
 };
 
 /** Languages that write "the 3rd" as "3.". */
@@ -38,15 +49,26 @@ function besideQuotes(text: string, cut: number): number {
 }
 
 function continues(text: string, start: number, end: number, language: string): boolean {
-  if (/^[^\p{L}\p{N}\s]*\p{Ll}/u.test(text.slice(end, end + 8))) return true;
+  const next = /^[^\p{L}\p{N}\s]*([\p{L}\p{N}]*\.?)/u.exec(text.slice(end, end + 8))![1]!;
+  if (/^\p{Ll}/u.test(next)) return true;
   const piece = text.slice(Math.max(start, end - 24), end).trimEnd();
   if (!piece.endsWith('.')) return false;
-  const word = /[\p{L}\p{M}\p{N}.]*$/u.exec(piece.slice(0, -1))![0];
-  // A list's number, or a heading's.
-  if (/^(\d{1,3}|[IVXLC]+)$/.test(word) && text.slice(start, end).trim() === `${word}.`) return true;
+  const beforeStop = piece.slice(0, -1);
+  // "Mary’s" ends with no initial.
+  const word = /[\p{L}\p{M}\p{N}.]*(?:['’]\p{Ll})?$/u.exec(beforeStop)![0];
+  // The number or letter of a list, or a heading's.
+  if (/^(\d{1,3}|[IVXLC]+|\p{L})$/u.test(word) && text.slice(start, end).trim() === `${word}.`) return true;
   if (/^(\d{1,2}|[IVXLC]{2,})$/.test(word)) return dotIsOrdinal.test(language);
-  // Initials: "J. Smith", "z. B.". The English "I" is a word.
-  if (/^\p{L}$/u.test(word)) return word !== 'I';
-  const known = abbreviations[language.slice(0, 2).toLowerCase()] ?? abbreviations['en']!;
-  return ` ${known} `.includes(` ${word.toLowerCase()} `) && word !== '';
+  if (/^\d/.test(next) && numbered.test(beforeStop)) return true;
+  const code = language.slice(0, 2).toLowerCase();
+  if ((abbreviations[code] ?? abbreviations['en']!).test(beforeStop)) return true;
+  // Initials: "J. Smith", "J.K. Rowling", "the U.S. Army". The English "I" is a word.
+  if (word === 'I' || !/^(?:\p{Lu}\.)*\p{L}$/u.test(word)) return false;
+  return !` ${openers[code] ?? ''} `.includes(` ${next.toLowerCase()} `);
+}
+
+/** The words at the end of a text. */
+function anyOf(words: string): RegExp {
+  const either = words.replaceAll(' ', '|').replaceAll('.', '\\.\\s?');
+  return new RegExp(`(?<![\\p{L}\\p{M}\\p{N}.])(?:${either})$`, 'iu');
 }
