@@ -1,6 +1,14 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../testing/app.ts';
-import { leaveBook, novel, openFromShelf, showBars, startReading, tile } from '../testing/reading_screen.ts';
+import {
+  importAndRead,
+  leaveBook,
+  novel,
+  openFromShelf,
+  showBars,
+  startReading,
+  tile,
+} from '../testing/reading_screen.ts';
 import { Finger, showKeyboard } from '../testing/touch.ts';
 
 test.use({ locale: 'en-US' });
@@ -129,4 +137,35 @@ test('a Spanish book offers its dictionary while the bars are away, until the re
   await page.keyboard.press('Escape');
   await page.getByTestId('dict-pack-later').click();
   await expect(offer).toHaveCount(0);
+});
+
+test('after a book that took much memory the text library starts anew, and a page looks as it did', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const instantiate = WebAssembly.instantiateStreaming;
+    WebAssembly.instantiateStreaming = (...given) => {
+      document.documentElement.dataset['libraries'] =
+        `${Number(document.documentElement.dataset['libraries'] ?? 0) + 1}`;
+      return instantiate(...given);
+    };
+  });
+  await startReading(page);
+  await showBars(page);
+  await page.getByTestId('chrome-brightness').click();
+  await page.getByTestId('reader-background-landscape').click();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('ArrowRight');
+  await page.waitForTimeout(1500);
+  const before = await page.screenshot();
+  await leaveBook(page);
+
+  const heavy = 'A paragraph that never ends takes all the memory that it can get. '.repeat(12_000);
+  await importAndRead(page, { name: 'Heavy.txt', content: heavy });
+  await leaveBook(page);
+  await expect(page.locator('html')).toHaveAttribute('data-libraries', '2', { timeout: 20_000 });
+  await openFromShelf(page, 'A Long Story');
+  await expect.poll(async () => (await page.screenshot()).equals(before)).toBe(true);
+  await turnTo(page, 'Paragraph 1.');
 });

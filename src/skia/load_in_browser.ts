@@ -1,7 +1,7 @@
 import wasmUrl from 'canvaskit-wasm/bin/canvaskit.wasm?url';
 import { logFailure } from '../common/debug_log.ts';
 import { appFonts, startFonts } from './app_fonts.ts';
-import { loadSkia } from './skia.ts';
+import { loadSkia, startNextSkia } from './skia.ts';
 
 const fontUrls = import.meta.glob<string>('../../assets/fonts/*.woff2', {
   query: '?url',
@@ -23,4 +23,13 @@ export async function loadSkiaInBrowser(): Promise<void> {
   appFonts()
     .load(appFonts().plan(latin, styles, '').files)
     .catch(logFailure('Fonts were not read ahead'));
+}
+
+/** As `startNextSkia`, with the fonts. */
+export async function startNextSkiaInBrowser(): Promise<() => Promise<void>> {
+  const takeOver = await startNextSkia(wasmUrl);
+  return () => {
+    takeOver();
+    return loadSkiaInBrowser();
+  };
 }

@@ -2,7 +2,7 @@ import type { SkPicture } from 'canvaskit-wasm';
 import type { Size } from '../common/geometry.ts';
 import { Canvas } from './canvas.ts';
 import { RasterImage } from './raster_image.ts';
-import { skia } from './skia.ts';
+import { noteSkiaMemory, skia } from './skia.ts';
 
 /**
  * Drawing recorded once and drawn at any scale. Keeps what it needs of the paragraphs and images drawn on it,
@@ -24,6 +24,8 @@ export class Picture {
     const recorder = new ck.PictureRecorder();
     try {
       draw(new Canvas(recorder.beginRecording(ck.XYWHRect(0, 0, size.width, size.height))));
+      // All that a page needs is there now, which is the most of what a book takes.
+      noteSkiaMemory();
       return new Picture(recorder.finishRecordingAsPicture(), size);
     } finally {
       recorder.delete();

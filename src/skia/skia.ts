@@ -3,6 +3,7 @@ import type { Color } from '../common/color.ts';
 
 let instance: CanvasKit | undefined;
 let starting: Promise<void> | undefined;
+let memoryKept = 0;
 
 /**
  * Starts the text and drawing library; everything else in this folder needs it first.
@@ -10,7 +11,7 @@ let starting: Promise<void> | undefined;
  * In Node the library finds its binary itself.
  */
 export function loadSkia(wasmUrl?: string): Promise<void> {
-  starting ??= CanvasKitInit(wasmUrl === undefined ? undefined : { locateFile: () => wasmUrl }).then(
+  starting ??= start(wasmUrl).then(
     (loaded) => {
       instance = loaded;
     },
@@ -22,6 +23,22 @@ export function loadSkia(wasmUrl?: string): Promise<void> {
   return starting;
 }
 
+/**
+ * Starts another library beside the present one, which gives nothing of its memory back by itself. The answer puts the
+ * new one in its place: nothing of the old one may be in use then.
+ */
+export async function startNextSkia(wasmUrl?: string): Promise<() => void> {
+  const next = await start(wasmUrl);
+  return () => {
+    instance = next;
+    memoryKept = 0;
+  };
+}
+
+function start(wasmUrl: string | undefined): Promise<CanvasKit> {
+  return CanvasKitInit(wasmUrl === undefined ? undefined : { locateFile: () => wasmUrl });
+}
+
 export function isSkiaLoaded(): boolean {
   return instance !== undefined;
 }
@@ -30,6 +47,19 @@ export function isSkiaLoaded(): boolean {
 export function skia(): CanvasKit {
   if (!instance) throw new Error('The text library is not loaded yet.');
   return instance;
+}
+
+/** Notes how much of its memory the library has in use: it keeps that for itself, whatever is disposed later. */
+export function noteSkiaMemory(): void {
+  // Too large for any gap but the one behind all that is in use.
+  const piece = skia().Malloc(Uint8Array, 16 * 2 ** 20);
+  memoryKept = Math.max(memoryKept, piece.byteOffset);
+  skia().Free(piece);
+}
+
+/** Bytes, as far as they were noted. */
+export function skiaMemoryKept(): number {
+  return memoryKept;
 }
 
 /** Bytes of the library's memory, which grows when it must and never shrinks. */

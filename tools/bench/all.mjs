@@ -1,7 +1,17 @@
 // Prints every figure beside its bar, one measurement after the other: npm run bench [-- layout shelf …]
 import { spawnSync } from 'node:child_process';
 
-const all = ['reading_screen', 'dictionary', 'layout', 'page_turns', 'book_worker', 'shelf', 'search_hits', 'years'];
+const all = [
+  'reading_screen',
+  'dictionary',
+  'layout',
+  'page_turns',
+  'book_worker',
+  'shelf',
+  'search_hits',
+  'years',
+  'long_evening',
+];
 const wanted = process.argv.length > 2 ? process.argv.slice(2) : all;
 
 for (const name of wanted) {

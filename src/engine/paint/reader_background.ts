@@ -38,6 +38,11 @@ export function loadReaderBackground(asset: string): Promise<RasterImage> {
   return image;
 }
 
+/** Before the library goes that made them. */
+export function forgetReaderBackgrounds(): void {
+  loaded.clear();
+}
+
 async function readBackground(asset: string): Promise<RasterImage> {
   const response = await fetch(backgroundUrl(asset) ?? asset);
   const bytes = new Uint8Array(await response.arrayBuffer());

@@ -1,10 +1,13 @@
+import { logFailure } from '../../../common/debug_log.ts';
 import type { Size } from '../../../common/geometry.ts';
 import { afterNextFrame } from '../../../platform/frame_clock.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
+import { startNextSkiaInBrowser } from '../../../skia/load_in_browser.ts';
 import type { RasterImage } from '../../../skia/raster_image.ts';
 import { ScreenSurface } from '../../../skia/screen_surface.ts';
-import { isSkiaLoaded } from '../../../skia/skia.ts';
+import { isSkiaLoaded, skiaMemoryKept } from '../../../skia/skia.ts';
 import { prefersReducedMotion } from '../../../ui/reduced_motion.ts';
+import { forgetReaderBackgrounds } from '../../paint/reader_background.ts';
 import type { FrameClock } from '../turn/frame_animation.ts';
 import type { PageScreen, ScreenView } from './page_screen.ts';
 
@@ -15,21 +18,19 @@ interface Place {
   size: Size;
 }
 
+/** What the library may keep for itself while no book is open. A novel leaves some 15 MB, one in Chinese 50. */
+const maxMemoryKept = 64 * 2 ** 20;
+/** Starting another library holds the page up: by then the shelf has come in, and a quick tap has found its book. */
+const renewalDelay = 2000;
+
 /** The app's one canvas for pages. It lies in the view that was shown last, and goes back when that one leaves. */
 class PageCanvas implements PageScreen, FrameClock {
   readonly clock = this;
-  private readonly _surface = new ScreenSurface(document.createElement('canvas'));
+  private _surface = this._makeSurface();
   private _places: readonly Place[] = [];
   private _isDirty = false;
   private _paintsExpected = 0;
-
-  constructor() {
-    this._surface.element.style.cssText = 'display: block; width: 100%; height: 100%';
-    this._surface.onRestored = () => {
-      for (const { view } of this._places) view.imagesLost();
-      this.repaint();
-    };
-  }
+  private _renewal: ReturnType<typeof setTimeout> | undefined;
 
   get isGpu(): boolean {
     return this._surface.isGpu;
@@ -45,6 +46,7 @@ class PageCanvas implements PageScreen, FrameClock {
     const observer = new ResizeObserver(([entry]) => this._measure(place, entry!));
     observeDevicePixels(observer, host);
     this._places = [...this._places, place];
+    clearTimeout(this._renewal);
     host.append(this._surface.element);
     return () => {
       observer.disconnect();
@@ -57,6 +59,9 @@ class PageCanvas implements PageScreen, FrameClock {
         this._surface.element.remove();
         // A screenful of pixels would wait for the next book.
         this._surface.resize(1, 1);
+        this._renewal = setTimeout(() => {
+          this._renewLibrary().catch(logFailure('The text library was not started anew'));
+        }, renewalDelay);
       }
     };
   }
@@ -97,6 +102,27 @@ class PageCanvas implements PageScreen, FrameClock {
       this._paintsExpected--;
       if (this._isDirty) this._paint();
     });
+  }
+
+  /** After a heavy book: its memory would stay with the page, and phones end pages that hold much. */
+  private async _renewLibrary(): Promise<void> {
+    if (skiaMemoryKept() < maxMemoryKept) return;
+    const takeOver = await startNextSkiaInBrowser();
+    if (this._places.length > 0) return;
+    this._surface.dispose();
+    forgetReaderBackgrounds();
+    this._surface = this._makeSurface();
+    await takeOver();
+  }
+
+  private _makeSurface(): ScreenSurface {
+    const surface = new ScreenSurface(document.createElement('canvas'));
+    surface.element.style.cssText = 'display: block; width: 100%; height: 100%';
+    surface.onRestored = () => {
+      for (const { view } of this._places) view.imagesLost();
+      this.repaint();
+    };
+    return surface;
   }
 
   private _measure(place: Place, entry: ResizeObserverEntry): void {

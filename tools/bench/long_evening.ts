@@ -1,0 +1,101 @@
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { startApp } from '../../e2e/testing/app.ts';
+import { chooseFile, leaveBook, tile } from '../../e2e/testing/reading_screen.ts';
+import { corpus } from '../corpus.ts';
+import { report } from './figures.ts';
+import { measureInBrowser } from './measure_in_browser.ts';
+import { forgetTraffic, OwnMemory } from './own_memory.ts';
+
+/**
+ * One window that many books are read in. Phones end a page that holds too much memory of its own, and the reader sees
+ * the app start anew.
+ */
+
+const books = [
+  'books/war-and-peace.epub',
+  'samples/moby-dick.epub',
+  'books/hongloumeng.zh.txt',
+  'books/live-manual.fr.epub',
+  'samples/childrens-literature.epub',
+  'books/trois-mousquetaires.fr.txt',
+  'samples/regime-anticancer-arabic.epub',
+  'heavy/mahabharata.epub',
+  'books/live-manual.ja.epub',
+  'samples/haruko-jpeg.epub',
+  'chapters/en-persuasion.txt',
+  'samples/wasteland-otf-obf.epub',
+  'idpf/epub30-test-0103.epub',
+  'samples/linear-algebra.epub',
+  'books/don-quijote.es.txt',
+  'samples/cc-shared-culture.epub',
+  'books/live-manual.de.epub',
+  'samples/israelsailing.epub',
+  'samples/kusamakura-preview.epub',
+  'chapters/de-effi-briest.txt',
+  'samples/internallinks.epub',
+  'samples/sous-le-vent.epub',
+  'books/live-manual.en.epub',
+  'samples/wasteland-woff-obf.epub',
+  'chapters/fr-madame-bovary.txt',
+  'samples/cole-voyage-of-life.epub',
+  'chapters/es-la-regenta.txt',
+  'idpf/epub30-test-0100.epub',
+  'books/live-manual.es.epub',
+  'chapters/en-the-woman-in-white.txt',
+];
+const turnsPerBook = 30;
+const turnsPerWord = 4;
+
+/** It brings fonts of its own. */
+const openedAgain = 'Moby-Dick';
+
+await measureInBrowser(
+  Number(process.argv[2] ?? 4195),
+  async (browser, origin) => {
+    const phone = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 3, hasTouch: true };
+    const page = await browser.newPage({ ...phone, baseURL: origin, serviceWorkers: 'block' });
+    await startApp(page);
+    const memory = await OwnMemory.watch(page);
+    const onShelf: number[] = [];
+    for (const path of books) {
+      await forgetTraffic(page);
+      await chooseFile(page, join(corpus!, path));
+      await page.getByTestId('import-confirm').click();
+      await readOn(page);
+      onShelf.push(await memory.atRest());
+    }
+    const [few, some, all] = [5, 15, 30].map((count) => onShelf[count - 1]!);
+    report('the page’s own memory on the shelf after 5 books', few!, 250, 'MB');
+    report('after 15', some!, 250, 'MB');
+    report('after 30', all!, 250, 'MB');
+    report('after 30 beyond that after 5', all! - few!, 50, 'MB');
+    report('at its peak', memory.peak, 400, 'MB');
+
+    const openings: number[] = [];
+    for (let i = 0; i < 12; i++) {
+      await tile(page, openedAgain).click();
+      await readOn(page, 2);
+      openings.push(await memory.atRest());
+    }
+    report('after 12 openings of one book beyond that after 2', openings.at(-1)! - openings[1]!, 10, 'MB');
+    memory.end();
+  },
+  { configFile: 'vite.config.ts' },
+);
+process.exit(0);
+
+/** Turns pages, looks words up on the way, and goes back to the shelf. */
+async function readOn(page: Page, turns = turnsPerBook): Promise<void> {
+  await page.locator('[data-phase=reading]').waitFor();
+  for (let i = 0; i < turns; i++) {
+    await page.keyboard.press('ArrowRight');
+    await page.waitForTimeout(100);
+    if (i % turnsPerWord > 0) continue;
+    await page.waitForTimeout(500);
+    await page.touchscreen.tap(120 + 30 * (i % 5), 300 + 10 * i);
+    await page.waitForTimeout(700);
+    await page.keyboard.press('Escape');
+  }
+  await leaveBook(page);
+}
