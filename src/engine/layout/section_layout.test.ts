@@ -130,6 +130,19 @@ test('page breaks never make an empty page', () => {
   `);
 });
 
+test.each([
+  ['at the end', '<p>One</p>', '', 1],
+  ['between texts', '<p>One</p>', '<p>Two</p>', 4],
+  ['alone', '', '', 1],
+])('empty lines %s make pages only where a text follows', (_, before, after, pages) => {
+  const empty = `<p>\u00a0</p><p>${'<br/>'.repeat(23)}</p><p style="page-break-before:always"><br/></p>`;
+  const layout = layOut(before + empty + after);
+  expect(layout.pages).toHaveLength(pages);
+  // A bookmark from before lies on a page.
+  expect(pageIndexOfIn(layout.pages, { section: 0, block: 1, offset: 0 })).toBe(0);
+  layout.dispose();
+});
+
 test('a picture fits its column and a page, within text and cells too, and lines grow for it', () => {
   expect(
     print(
