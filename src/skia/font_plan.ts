@@ -75,11 +75,15 @@ export class FontPlan {
     this._isEmbedded = isEmbedded;
     const wanted = [...characters];
     this._eastAsian = eastAsianFamilies(language, wanted);
+    // Signs that both have, such as ①, are no reason to load a large file for a text without such letters.
+    const hasEastAsian = wanted.some((code) => code >= 0x2e80 && code < 0x10000);
     const files = new Set<FontFile>();
     for (const use of uses) {
       const kind = kindOf(use.names);
       const own = this._shippedOf(use.names);
-      const chain = [...new Set([...own, plain[kind], plain.serif, ...this._eastAsian[kind], ...others])];
+      const eastAsian = this._eastAsian[kind];
+      const rarer = hasEastAsian ? [...eastAsian, ...others] : [...others, ...eastAsian];
+      const chain = [...new Set([...own, plain[kind], plain.serif, ...rarer])];
       const candidates = chain.map((family) => fileFor(family, use.bold, use.italic));
       const needed = new Set(this._fallbacks.get(kind));
       for (const character of wanted) {

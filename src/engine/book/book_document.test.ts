@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { corpus, corpusBook } from '../../../tools/corpus.ts';
 import { printBoxes } from '../box/print_boxes.ts';
 import { BookDocument } from './book_document.ts';
-import { looksLikeSfnt } from './font_obfuscation.ts';
+import { isWholeFont } from './font_file.ts';
 import { epubOf, packageOf } from './testing/test_epub.ts';
 import { readZipDirectory } from './zip_archive.ts';
 
@@ -160,7 +160,7 @@ test.skipIf(!corpus)('the fonts of real books are revealed', () => {
   for (const name of ['samples/wasteland-otf-obf.epub', 'w3c/ocf-font_obfuscation.epub']) {
     const book = BookDocument.open(corpusBook(name));
     const fonts = book.section(0).fontFaces.map((face) => book.bytesOf(face.path)!);
-    expect(fonts.map(looksLikeSfnt), name).toEqual(fonts.map(() => true));
+    expect(fonts.map(isWholeFont), name).toEqual(fonts.map(() => true));
     expect(fonts.length).toBeGreaterThan(0);
   }
 });

@@ -295,3 +295,15 @@ test('links, notes and raised text are marked, and equal styles are one object',
   expect([c!.style, d!.style]).toEqual([a!.style, b!.style]);
   expect(c!.style).toBe(a!.style);
 });
+
+test('a page that is written far too large has the usual sizes; a title alone stays large', () => {
+  const css = '.text { font-size: 240px; letter-spacing: -3px } .title { font-size: 30em } p { font-size: 12px }';
+  const sizesOf = (body: string) =>
+    boxesOf(body, css).flatMap(({ style, ...box }) => {
+      const items = box.kind === 'paragraph' ? box.items : [];
+      return [style.fontSize, ...items.flatMap((item) => (item.kind === 'text' ? item.style.fontSize : []))];
+    });
+  const text = '<p><span class="text">From Egypt</span></p>';
+  expect(sizesOf(`<p><span class="title">One</span></p>${text}<p>7</p>`)).toEqual([16, 24, 16, 16, 16, 12]);
+  expect(sizesOf('<h1 style="font-size: 100px">One</h1>')).toEqual([100, 100]);
+});

@@ -4,6 +4,7 @@ import { corpus } from '../../../tools/corpus.ts';
 import { appFonts } from '../../skia/app_fonts.ts';
 import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { BookDocument } from '../book/book_document.ts';
+import { testFont } from '../book/testing/test_font.ts';
 import { FontRegistry, registeredName } from './font_registry.ts';
 
 setUpSkia();
@@ -23,6 +24,7 @@ test.skipIf(!corpus)('a file is read once, unusable ones left out', async () => 
   const asked: string[] = [];
   const read = async (path: string) => {
     asked.push(path);
+    if (path === 'cut.otf') return book.bytesOf(font!.path)?.slice(0, -1);
     return path === 'web.woff' ? Uint8Array.of(0x77, 0x4f, 0x46, 0x46) : book.bytesOf(path);
   };
   const faces = [
@@ -30,6 +32,7 @@ test.skipIf(!corpus)('a file is read once, unusable ones left out', async () => 
     face('OLD', font!.path),
     face('Same', font!.path),
     face('Web', 'web.woff'),
+    face('Cut', 'cut.otf'),
     face('Gone', 'gone.ttf'),
   ];
   const [first, second] = await Promise.all([registry.loadFaces(faces, read), registry.loadFaces(faces, read)]);
@@ -43,7 +46,7 @@ test.skipIf(!corpus)('a file is read once, unusable ones left out', async () => 
 
 test('a font is named by its content: another book that brings it adds nothing', async () => {
   const [one, other] = ['noto_sans_lao_400', 'noto_sans_thai_400'].map((name) => {
-    return Uint8Array.of(0, 1, 0, 0, ...readFileSync(`assets/fonts/${name}.woff2`));
+    return testFont(readFileSync(`assets/fonts/${name}.woff2`));
   });
   const familyOf = async (font: Uint8Array<ArrayBuffer>) => {
     return (await new FontRegistry().loadFaces([face('Own', 'font.ttf')], async () => font)).get('own');

@@ -1,7 +1,7 @@
 import { groupBy } from '../../common/group_by.ts';
 import { appFonts } from '../../skia/app_fonts.ts';
 import type { FontBook } from '../../skia/font_book.ts';
-import { looksLikeSfnt } from '../book/font_obfuscation.ts';
+import { isWholeFont } from '../book/font_file.ts';
 import type { EmbeddedFontFace } from '../book/section_model.ts';
 
 type FontReader = (path: string) => Promise<Uint8Array<ArrayBuffer> | undefined>;
@@ -39,7 +39,7 @@ export class FontRegistry {
     const files: Uint8Array<ArrayBuffer>[] = [];
     for (const path of paths) {
       const bytes = await read(path);
-      if (bytes && looksLikeSfnt(bytes)) files.push(bytes);
+      if (bytes && isWholeFont(bytes)) files.push(bytes);
     }
     if (files.length === 0) return undefined;
     // Named by what is in them: no book shows in another's letters, and one that opens again adds nothing.

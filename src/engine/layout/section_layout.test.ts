@@ -130,6 +130,19 @@ test('page breaks never make an empty page', () => {
   `);
 });
 
+test.each([
+  ['at the end', '<p>One</p>', '', 1],
+  ['between texts', '<p>One</p>', '<p>Two</p>', 4],
+  ['alone', '', '', 1],
+])('empty lines %s make pages only where a text follows', (_, before, after, pages) => {
+  const empty = `<p>\u00a0</p><p>${'<br/>'.repeat(23)}</p><p style="page-break-before:always"><br/></p>`;
+  const layout = layOut(before + empty + after);
+  expect(layout.pages).toHaveLength(pages);
+  // A bookmark from before lies on a page.
+  expect(pageIndexOfIn(layout.pages, { section: 0, block: 1, offset: 0 })).toBe(0);
+  layout.dispose();
+});
+
 test('a picture fits its column and a page, within text and cells too, and lines grow for it', () => {
   expect(
     print(
@@ -248,20 +261,36 @@ test('a row higher than a page breaks between the lines of its cells, which may 
 test('a text across columns that hold nothing else has room beside long words', () => {
   const long = '<td>Incomprehensibilities</td>';
   expect(print(`<table><tr><td colspan="2">Across two</td>${long}</tr></table>`)).toMatchInlineSnapshot(`
-    "table table 10 10 200 40
-      10 10 50.8 20 Across
-      10 30 28.3 20 two
-      77 10 131.4 20 Incomprehensibi
-      77 30 37.5 20 lities"
+    "table table 10 10 200 34
+      10 10 43 17 Across
+      10 27 24 17 two
+      66.8 10 143 17 Incomprehensibilities"
   `);
-  // Only the longest words break.
-  expect(print(`<table><tr><td>9.1.</td>${long}<td>Short</td></tr></table>`)).toMatchInlineSnapshot(`
-    "table table 10 10 200 40
-      10 10 26.6 20 9.1.
-      53 10 93.2 20 Incomprehe
-      53 30 75.7 20 nsibilities
-      168 10 41.4 20 Short"
-  `);
+});
+
+test('words without room get smaller letters; one too long for any size breaks alone', () => {
+  const row = (words: string) => `<table><tr>${words.replace(/\S+/g, '<td>$&</td>')}</tr></table>`;
+  const long = 'Incomprehensibilities';
+  expect(print(row(`9.1. ${long} Short`) + row('take took taken nehmen genommen') + row(`9.1. ${long}${long} Short`)))
+    .toMatchInlineSnapshot(`
+      "table table 10 10 200 15
+        10 10 19.7 15 9.1.
+        41.9 10 125 15 Incomprehensibilities
+        178.9 10 30.7 15 Short
+      table table 10 25 200 12
+        10 25 19.8 12 take
+        40.2 25 20.7 12 took
+        70.9 25 26.1 12 taken
+        107.2 25 38.8 12 nehmen
+        156.5 25 53 12 genommen
+      table table 10 37 200 80
+        10 37 26.6 20 9.1.
+        53 37 93.2 20 Incomprehe
+        53 57 91.7 20 nsibilitiesIn
+        53 77 94.6 20 comprehens
+        53 97 57.9 20 ibilities
+        168 37 41.4 20 Short"
+    `);
 });
 
 test('the reader decides on indents; short texts are not torn apart to justify them', () => {

@@ -49,6 +49,14 @@ export class TextMap {
     this.sourceLength = spans.reduce((sum, span) => sum + (span.item?.text.length ?? 0), 0);
   }
 
+  /** Whether anything but blanks stands at the offset or after it. */
+  hasTextAfter(offset: ParaOffset): boolean {
+    return this.spans.some((span) => {
+      const from = Math.max(span.start, offset);
+      return isWithin(span, from) && /\S/.test(span.item?.text.slice(toRun(span, from)) ?? '');
+    });
+  }
+
   /** Past the block's text: the paragraph's end. */
   blockToPara(offset: BlockOffset): ParaOffset {
     if (offset < 0) return 0;
