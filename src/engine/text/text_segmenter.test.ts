@@ -59,3 +59,21 @@ describe.each([
     expect(performance.now() - start).toBeLessThan(5000);
   });
 });
+
+test('the sentences of many texts are found together as one by one', async () => {
+  const platform = new PlatformTextSegmenter(rules);
+  const texts = [
+    '',
+    'One. Two',
+    ' ',
+    'He said: “No.”\nthen left… ',
+    '',
+    'Dr. Bell and the U.S.',
+    'Army.\n',
+    '三。四',
+    '',
+  ];
+  const alone = await Promise.all(texts.map((text) => platform.sentences(text, 'en')));
+  expect(PlatformTextSegmenter.sentencesOfEach(texts, 'en')).toEqual(alone);
+  expect(alone.map((sentences) => sentences.length)).toEqual([0, 2, 1, 1, 0, 1, 1, 2, 0]);
+});
