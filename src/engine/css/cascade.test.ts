@@ -53,6 +53,11 @@ test.each([
     'html { -epub-writing-mode: vertical-rl } p { padding-right: 5px }',
     { marginTop: 16, marginLeft: 0, paddingTop: 5, paddingRight: 0 },
   ],
+  [
+    "a word that stands for the parent's value is none itself",
+    'p { writing-mode: inherit; padding: 1px 2px }',
+    { paddingTop: 1 },
+  ],
 ])('%s', (_, css, expected) => {
   expect(styled(css)).toMatchObject(expected);
 });
