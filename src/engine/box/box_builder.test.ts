@@ -26,6 +26,11 @@ test.each([
     'p "子曰：学而时习之"\np "Mr X 说好"\np "中文 English"',
   ],
   ["kept in pre, but for the markup's own line ends", '<pre>\n a\n  b\n</pre>', 'pre " a\n  b"'],
+  [
+    'line breaks stay what they are',
+    '<style>br { display: block }</style><p>a<br/>b<br/></p><p>c</p>',
+    'p "a⏎b"\np "c"',
+  ],
   ['only lines are kept', '<p style="white-space: pre-line"> a  b \n c </p>', 'p "a b\nc"'],
   ['an empty line stands', '<p>a</p><p><br/></p><p>b<br/></p><p> </p>', 'p "a"\np "{\u00a0}"\np "b"'],
 ])('white space: %s', (_, body, expected) => {
