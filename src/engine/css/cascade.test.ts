@@ -34,6 +34,11 @@ test.each([
     { textAlign: undefined, textIndent: 16, marginTop: 16 },
   ],
   [
+    'a sheet with a bracket too many ends, whatever was read before it',
+    `${'{'.repeat(300)}</style><style>{};;;}a</style><style>p { text-align: right }`,
+    { textAlign: 'right' },
+  ],
+  [
     "a phone's media apply",
     '@media screen and (max-width: 400px) { p { width: 1px } } @media print, (min-width: 500px) { p { width: 2px } }',
     { width: { value: 1, unit: 'px' } },
