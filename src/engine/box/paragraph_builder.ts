@@ -30,9 +30,12 @@ export interface TextContext extends Linked {
   readonly isolates: readonly Isolate[];
 }
 
-/** Signs that stand close to what follows them, and to what is before them. Straight quotation marks may be either. */
-const opening = /(?:[\p{Ps}\p{Pi}\p{Pd}/]|(?<!\S)["'])$/u;
-const closing = /^(?:[\p{Pe}\p{Pd}’”….,;:!?/。，、：；！？]|["'](?![\p{L}\p{N}])|'s\b)/u;
+/**
+ * Signs that stand close to what follows them, and to what is before them. Straight quotation marks may be either; blanks
+ * are among them where they are kept.
+ */
+const opening = /(?:[\s\p{Ps}\p{Pi}\p{Pd}/]|(?<!\S)["'])$/u;
+const closing = /^(?:[\s\p{Pe}\p{Pd}’”….,;:!?/。，、：；！？]|["'](?![\p{L}\p{N}])|'s\b)/u;
 
 /** Anything but a single blank between words. */
 const unevenSpace = / [ \t\n\r\f]+|[\t\n\r\f][ \t\n\r\f]*/g;

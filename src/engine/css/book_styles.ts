@@ -1,5 +1,5 @@
 import type { EmbeddedFontFace } from '../book/section_model.ts';
-import { plainText, words } from '../dom/markup.ts';
+import { allText, words } from '../dom/markup.ts';
 import { descendants, type RElement } from '../dom/node_tree.ts';
 import { Cascade } from './cascade.ts';
 import { defaultStyles } from './default_styles.ts';
@@ -96,7 +96,7 @@ function sheetsIn(root: RElement): ({ href: string } | { text: string })[] {
     const { rel, href, media = '' } = node.attributes;
     const kinds = words(rel?.toLowerCase());
     if (!matchesMedia(media)) continue;
-    if (node.tag === 'style') found.push({ text: plainText(node) });
+    if (node.tag === 'style') found.push({ text: allText(node) });
     else if (href && kinds.includes('stylesheet') && !kinds.includes('alternate')) found.push({ href });
   }
   return found;

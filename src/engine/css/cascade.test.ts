@@ -34,6 +34,11 @@ test.each([
     { textAlign: undefined, textIndent: 16, marginTop: 16 },
   ],
   [
+    'a sheet with a bracket too many ends, whatever was read before it',
+    `${'{'.repeat(300)}</style><style>{};;;}a</style><style>p { text-align: right }`,
+    { textAlign: 'right' },
+  ],
+  [
     "a phone's media apply",
     '@media screen and (max-width: 400px) { p { width: 1px } } @media print, (min-width: 500px) { p { width: 2px } }',
     { width: { value: 1, unit: 'px' } },
@@ -52,6 +57,11 @@ test.each([
     "sides of a vertical book turn, those of HTML don't",
     'html { -epub-writing-mode: vertical-rl } p { padding-right: 5px }',
     { marginTop: 16, marginLeft: 0, paddingTop: 5, paddingRight: 0 },
+  ],
+  [
+    "a word that stands for the parent's value is none itself",
+    'p { writing-mode: inherit; padding: 1px 2px }',
+    { paddingTop: 1 },
   ],
 ])('%s', (_, css, expected) => {
   expect(styled(css)).toMatchObject(expected);

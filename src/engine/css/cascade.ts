@@ -127,11 +127,12 @@ export class Cascade {
       ...stylesOf(layers.importantAuthor),
       own?.important,
     );
+    const { vertical } = book.vertical === undefined ? parent : computeStyle(book, parent);
     return computeStyle(
       Object.assign(
         {},
         ...stylesOf(layers.defaults),
-        (book.vertical ?? parent.vertical) ? turnSides(book) : book,
+        vertical ? turnSides(book) : book,
         ...stylesOf(layers.importantDefaults),
       ),
       parent,

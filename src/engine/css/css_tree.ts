@@ -3,7 +3,24 @@ import type { parse, string } from 'css-tree';
 // @ts-expect-error
 import parser from 'css-tree/parser';
 // @ts-expect-error
+import { TokenStream } from 'css-tree/tokenizer';
+// @ts-expect-error
 import { string as strings } from 'css-tree/utils';
+
+/** Of the library's stream of tokens what is mended below. */
+interface Tokens {
+  offsetAndType: Uint32Array | null;
+  setSource(...parts: unknown[]): void;
+}
+
+// Each text writes its tokens over those of the one before. After a bracket too many the library takes what is left of
+// them for this text's own, and may never end.
+const tokens = (TokenStream as { prototype: Tokens }).prototype;
+const { setSource } = tokens;
+tokens.setSource = function (...parts) {
+  this.offsetAndType?.fill(0);
+  setSource.apply(this, parts);
+};
 
 export const parseCss = parser as typeof parse;
 

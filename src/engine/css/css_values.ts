@@ -1,3 +1,4 @@
+import { clamp } from '../../common/clamp.ts';
 import type { Length } from './computed_style.ts';
 
 /** The page that styles are computed for: a phone with a reader's margins. */
@@ -21,13 +22,15 @@ const pixelsPerUnit = new Map(
     vmax: screenHeight / 100,
   }),
 );
+/** Far beyond any page. Larger ones multiply until they are no numbers any more, and their text has no place. */
+export const largestValue = 1e5;
 const number = /^([+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?)([a-z%]*)$/;
 
 /** A CSS length or percentage in lower case; undefined for anything else, calculations included. */
 export function parseLength(text: string): Length | undefined {
   const match = number.exec(text);
   if (!match) return undefined;
-  const value = Number(match[1]);
+  const value = clamp(Number(match[1]), -largestValue, largestValue);
   const unit = match[2]!;
   if (unit === '') return value === 0 ? { value: 0, unit: 'px' } : undefined;
   if (unit === 'em' || unit === 'rem') return { value, unit };

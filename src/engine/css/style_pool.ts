@@ -1,5 +1,10 @@
+import { clamp } from '../../common/clamp.ts';
 import type { ComputedStyle, TextStyleSpec } from './computed_style.ts';
 import type { ElementStyle } from './element_style.ts';
+
+/** As shares of the text's size. Closer letters would lie over each other, and wider ones be no words any more. */
+const closest = -0.15;
+const widest = 3;
 
 /** Makes equal styles one object, so that a section carries each only once. */
 export class StylePool {
@@ -22,8 +27,8 @@ export class StylePool {
       decoration: style.decoration,
       // Books lower the letters only to have them all as small capitals, which the app doesn't draw.
       transform: style.smallCaps && style.transform === 'lowercase' ? 'none' : style.transform,
-      letterSpacing: style.letterSpacing,
-      wordSpacing: style.wordSpacing,
+      letterSpacing: clamp(style.letterSpacing, closest * style.fontSize, widest * style.fontSize),
+      wordSpacing: clamp(style.wordSpacing, closest * style.fontSize, widest * style.fontSize),
       isLink,
       script: style.script,
     }));

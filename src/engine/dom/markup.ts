@@ -17,11 +17,16 @@ export function parseMarkupBytes(bytes: Uint8Array): RElement {
   return parseMarkup(decodeText(bytes));
 }
 
-/** All text below an element, white space collapsed. */
-export function plainText(element: RElement): string {
+/** All text below an element, as the file has it. */
+export function allText(element: RElement): string {
   let text = '';
   for (const node of descendants(element)) if (node.kind === 'text') text += node.text;
-  return text.replace(/\s+/g, ' ').trim();
+  return text;
+}
+
+/** The same with its white space collapsed. */
+export function plainText(element: RElement): string {
+  return allText(element).replace(/\s+/g, ' ').trim();
 }
 
 export function findElement(element: RElement, tag: string): RElement | undefined {

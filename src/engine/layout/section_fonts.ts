@@ -7,7 +7,7 @@ import type { LayoutSpec } from './layout_spec.ts';
 const serif = ['Georgia', 'Times New Roman', 'Noto Serif', 'serif'];
 const sansSerif = ['Helvetica Neue', 'Roboto', 'Noto Sans', 'sans-serif'];
 const monospace = ['Menlo', 'Courier New', 'monospace'];
-const generic: Readonly<Record<string, readonly string[]>> = { serif, 'sans-serif': sansSerif, monospace };
+const generic = new Map(Object.entries({ serif, 'sans-serif': sansSerif, monospace }));
 
 /** Han and kana with their punctuation. Korean has spaces and takes Latin punctuation. */
 const eastAsian = /[\u3000-\u30ff\u3400-\u9fff\uf900-\ufaff\uff00-\uff60\u{20000}-\u{323af}]/gu;
@@ -60,7 +60,7 @@ export class SectionFonts {
     }
     const own = fontFamilies.flatMap((name) => {
       const lower = name.toLowerCase();
-      return this._embedded.get(lower) ?? generic[lower] ?? name;
+      return this._embedded.get(lower) ?? generic.get(lower) ?? name;
     });
     return [...own, ...serif];
   }

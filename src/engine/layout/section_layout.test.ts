@@ -7,7 +7,7 @@ import type { BookInfo } from '../book/book_info.ts';
 import type { SectionModel } from '../book/section_model.ts';
 import { testBook } from '../book/testing/test_book.ts';
 import { ReaderSettings } from '../settings/reader_settings.ts';
-import { printPage } from './describe_page.ts';
+import { describePage, printPage } from './describe_page.ts';
 import { LayoutSpec } from './layout_spec.ts';
 import { pageIndexOfIn } from './page_layout.ts';
 import { PaintSpec } from './paint_spec.ts';
@@ -331,6 +331,26 @@ test('an indent belongs to no line, at either side; East Asian lines are full', 
       10.5 90 199.5 20 מנסע פצקר שת אבגד הוזח
       55.3 110 154.7 20 טיכל מנסע פצקר שת"
   `);
+});
+
+test.each([
+  'font-family: constructor',
+  'font-size: 1e999px',
+  'font-size: 1e-320px',
+  'margin: 1e308px',
+  'letter-spacing: -9em; word-spacing: -9em',
+])('no style sheet costs text, however odd: %s', (style) => {
+  const body = `<style>body * { ${style} }</style><ul><li>One <b>two</b></li></ul><p>three</p>`;
+  const layout = layOut(body, { fontFamilies: [] });
+  const lines = layout.pages.flatMap(describePage).flatMap((fragment) => fragment.lines ?? []);
+  layout.dispose();
+  expect(lines.map(({ text }) => text.trim()).join('')).toMatch(/^•\s?One ?twothree$/);
+  for (const { rect } of lines) {
+    const [left, , width] = rect;
+    expect(left).toBeGreaterThanOrEqual(0);
+    expect(width).toBeGreaterThan(4);
+    expect(left + width).toBeLessThanOrEqual(room.width);
+  }
 });
 
 test('a centred text stands in the middle, a heading breaks no word', () => {

@@ -104,6 +104,15 @@ test('the flow shows a place at its top, and the pages find it again', async () 
   expect([engine.scrollOffset, reader.text.slice(0, 3)]).toEqual([0, 'bp0']);
 });
 
+test('a link leads to the anchor of that name where no element has the id', async () => {
+  const reader = newReader();
+  await reader.open(testBook([`${chapter('a', 90)}<h2><a name="ap0"/><a name="far off"/>Far off</h2>`]));
+  expect(await reader.engine.goToHref('0.xhtml#far%20off')).toBe(true);
+  expect(reader.text).toContain('Faroff');
+  await reader.engine.goToHref('0.xhtml#ap0');
+  expect(reader.text).toMatch(/^ap0/);
+});
+
 test('a flow that moves while it is laid out anew, and anew again, keeps its place', async () => {
   const reader = newReader();
   const { engine } = reader;

@@ -15,6 +15,7 @@ const blocks = new Set(
   ).split(' '),
 );
 const silent = new Set(['script', 'style', 'title']);
+const letter = /\p{L}/u;
 const word = /\p{L}{2}/u;
 
 interface Line {
@@ -27,7 +28,7 @@ interface Line {
 export function footnoteTextOf(element: RElement): string | undefined {
   const own = joined(linesOf(element));
   const isNumber = inline.has(element.tag) && (element.tag === 'a' || !word.test(own));
-  return (isNumber ? noteAt(element) : own) || undefined;
+  return (isNumber ? noteAt(element) : withNext(own, element)) || undefined;
 }
 
 /** Some notes are named at their number. A block may hold several, each on a line of its own. */
@@ -38,8 +39,20 @@ function noteAt(number: RElement): string | undefined {
   const lines = linesOf(block);
   const start = lines.findIndex(({ begun }) => begun.includes(number));
   const end = lines.findIndex(({ begun }, i) => i > start && begun.length > 0);
-  const text = joined(lines.slice(start, end < 0 ? undefined : end));
+  const text = end < 0 ? withNext(joined(lines.slice(start)), block) : joined(lines.slice(start, end));
   return word.test(text) ? text : undefined;
+}
+
+/** A number may have a paragraph or a cell of its own: its note is the next one, if that has no name itself. */
+function withNext(number: string, block: RElement): string {
+  if (number === '' || letter.test(number)) return number;
+  const siblings = block.parent?.children ?? [];
+  const next = siblings.slice(siblings.indexOf(block) + 1).find((node) => node.kind === 'element');
+  return next && nameOf(next) === undefined ? `${number} ${joined(linesOf(next))}`.trim() : number;
+}
+
+function nameOf({ attributes }: RElement): string | undefined {
+  return attributes['id'] ?? attributes['name'];
 }
 
 /** Fills `lines` with the text of a node. */
@@ -49,7 +62,7 @@ function linesOf(node: RNode, lines: Line[] = [{ text: '', begun: [] }]): readon
   } else if (!silent.has(node.tag)) {
     const isApart = !inline.has(node.tag);
     if (isApart) lines.push({ text: '', begun: [] });
-    if (blocks.has(node.tag) || node.attributes['id'] !== undefined) lines.at(-1)!.begun.push(node);
+    if (blocks.has(node.tag) || nameOf(node) !== undefined) lines.at(-1)!.begun.push(node);
     for (const child of node.children) linesOf(child, lines);
     if (isApart) lines.push({ text: '', begun: [] });
   }
