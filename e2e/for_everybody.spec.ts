@@ -21,7 +21,9 @@ test('keys alone delete a book, refresh and change a setting, and the focus is n
   const see = (key: string) => top(page).getByTestId(key);
   const button = (name: string) => top(page).getByRole('button', { name, exact: true });
   await startApp(page);
+  await expect(page.getByRole('heading', { name: 'Read' })).toBeFocused();
   await fillShelf(page, 3);
+  await expect(see('shelf-tile-imp_2').locator('[lang=en]')).toHaveText('Book 2');
 
   await reach(page, see('shelf-tile-imp_2'), 'Shift+Enter');
   await reach(page, see('shelf-action-remove'));

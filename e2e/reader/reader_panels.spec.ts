@@ -64,6 +64,7 @@ test('contents and search lead into the book; neither thumb nor field pulls thei
   const onField = await pointOn(field);
   await finger.drag(onField, below(onField, 600));
   await field.fill('Paragraph 7.29');
+  await expect(page.getByRole('status').filter({ hasText: /^1 result$/ })).toBeAttached();
   await page.getByTestId('book-search-results').getByRole('button').tap();
   await expect(text).toContainText('Paragraph 7.29 of');
   await expect(field).toHaveCount(0);

@@ -26,6 +26,7 @@ export const DiscoverBookRow = memo(function DiscoverBookRow({ book, note, onTap
       <BookListRow
         cover={<CatalogCover book={book} />}
         title={book.originalTitle}
+        language={book.lang}
         subtitle={book.translatedTitleZh}
         author={book.author}
         status={<RatingLine rate={book.recommendRate} badge={book.ratingBadge} text={status} />}

@@ -12,6 +12,7 @@ export function DiscoverGridTile({ book }: { readonly book: BookSummary }) {
     <BookGridTile
       cover={<CatalogCover book={book} />}
       title={book.originalTitle}
+      language={book.lang}
       status={bookStatusLine(book, { english: context.isEnglish })}
       coverUrl={book.coverUrl}
       resolver={CoreScope.of(context).bookRepository.resolveUrl}

@@ -69,6 +69,7 @@ function BookTile({ screen, book, selecting, bare = false }: BookTileProps) {
       coverUrl={cover.coverUrl}
       resolver={cover.resolver}
       title={book.originalTitle}
+      language={book.lang}
       status={bare ? undefined : shelfStatus(context, book)}
       selected={selecting ? selected : undefined}
       onTap={() => void screen.onBookTap(book)}

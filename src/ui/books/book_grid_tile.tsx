@@ -7,6 +7,8 @@ import { coverAspectRatios, type CoverResolver } from './cover_aspect_ratios.ts'
 export interface BookGridTileProps {
   readonly cover: ReactNode;
   readonly title: string;
+  /** The title's, for screen readers; absent where nobody knows it. */
+  readonly language?: string;
   /** Absent: two. */
   readonly titleLines?: number;
   readonly subtitle?: string;
@@ -32,7 +34,7 @@ export function BookGridTile(props: BookGridTileProps) {
         {cover}
       </div>
       {title && (
-        <div className={styles.title} style={{ WebkitLineClamp: props.titleLines }}>
+        <div className={styles.title} lang={props.language} style={{ WebkitLineClamp: props.titleLines }}>
           {title}
         </div>
       )}

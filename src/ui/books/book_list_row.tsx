@@ -8,6 +8,8 @@ export interface BookListRowProps {
   /** Fills a box of 64 by 91. */
   readonly cover: ReactNode;
   readonly title: string;
+  /** The title's, for screen readers; absent where nobody knows it. */
+  readonly language?: string;
   /** The title in another language; left out where it only repeats the first. */
   readonly subtitle?: string | undefined;
   readonly author?: string | undefined;
@@ -21,7 +23,7 @@ export interface BookListRowProps {
 
 /** A book in a list that runs from edge to edge. */
 export function BookListRow(props: BookListRowProps) {
-  const { cover, title, subtitle, author, status, readerCount = 0, description, onTap, testId } = props;
+  const { cover, title, language, subtitle, author, status, readerCount = 0, description, onTap, testId } = props;
   const { tr } = useViewContext();
   return (
     <Tappable className={styles.row} onTap={onTap} testId={testId}>
@@ -29,7 +31,9 @@ export function BookListRow(props: BookListRowProps) {
         {cover}
       </div>
       <div className={styles.text}>
-        <div className={styles.title}>{title}</div>
+        <div className={styles.title} lang={language}>
+          {title}
+        </div>
         {subtitle && subtitle !== title && <div className={styles.detail}>{subtitle}</div>}
         {author && <div className={styles.detail}>{author}</div>}
         <div className={styles.figures}>

@@ -21,6 +21,7 @@ import styles from './reader_view.module.css';
 import type { ReaderViewHost } from './reader_view_host.ts';
 import { ReaderViewState } from './reader_view_state.ts';
 import { ScrollReaderView } from './scroll_reader_view.tsx';
+import { TurnButton } from './turn_button.tsx';
 import { type KeyPress, useKeys } from './use_keys.ts';
 import { type PointerListener, scrollsSideways, usePointers } from './use_pointers.ts';
 
@@ -125,9 +126,12 @@ export function ReaderView(props: ReaderViewProps) {
           {endDetailPage}
         </div>
       )}
+      <TurnButton to="prev" view={state} />
       <div className={styles.layer} inert={endPage.isShown}>
         {around(<PageSurface view={state} />)}
-        <PageText engine={engine} />
+        {/* Whoever turns back from the end page is told the last one anew. */}
+        <PageText key={String(endPage.isShown)} engine={engine} />
+        <TurnButton to="next" view={state} />
       </div>
     </PagedInput>
   );

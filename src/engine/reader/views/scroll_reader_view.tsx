@@ -6,6 +6,7 @@ import { PageText } from './page_text.tsx';
 import styles from './reader_view.module.css';
 import type { HostRef } from './reader_view_host.ts';
 import { ScrollReaderState } from './scroll_reader_state.ts';
+import { TurnButton } from './turn_button.tsx';
 import { type KeyPress, useKeys } from './use_keys.ts';
 import { usePointers } from './use_pointers.ts';
 
@@ -36,7 +37,9 @@ export function ScrollReaderView({ engine, pullBookmark, host, isSelecting }: Sc
       onWheel={({ deltaY, deltaMode }) => state.wheel(deltaMode === WheelEvent.DOM_DELTA_LINE ? deltaY * 24 : deltaY)}
     >
       <PageSurface view={state} />
+      <TurnButton to="prev" view={state} />
       <PageText engine={engine} />
+      <TurnButton to="next" view={state} />
     </div>
   );
 }

@@ -11,6 +11,11 @@ export interface PointerListener {
   cancel(pointer: number): void;
 }
 
+/** A screen reader also presses what no finger can touch, and a click follows: that is no tap on the page. */
+export function isInReach(target: Element): boolean {
+  return getComputedStyle(target).pointerEvents !== 'none';
+}
+
 export function usePointers(area: RefObject<HTMLElement | null>, listener: PointerListener): void {
   useEffect(() => {
     const element = area.current!;
@@ -26,8 +31,8 @@ export function usePointers(area: RefObject<HTMLElement | null>, listener: Point
       return { pointer: event.pointerId, position, time: event.timeStamp };
     };
     const onDown = (event: PointerEvent) => {
-      if (event.button !== 0) return;
       const target = event.target as Element;
+      if (event.button !== 0 || !isInReach(target)) return;
       // Fingers stay with the element by themselves, a mouse does not. A listener inside may have taken it away just now.
       if (target.isConnected) target.setPointerCapture(event.pointerId);
       held.add(event.pointerId);

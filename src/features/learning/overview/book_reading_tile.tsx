@@ -38,7 +38,9 @@ export const BookReadingTile = memo(function BookReadingTile(props: TileActions 
             <TileCover book={book} />
           </div>
           <div className={styles.texts}>
-            <h3 dir="auto">{title}</h3>
+            <h3 lang={latest.title ? latest.language : undefined} dir="auto">
+              {title}
+            </h3>
             {meta?.author && <p className={styles.author}>{importedBookAuthorForDisplay(meta.author, english)}</p>}
             <p>
               {languageLabel(context, latest.language)}

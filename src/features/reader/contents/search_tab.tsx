@@ -1,7 +1,9 @@
 import { useLayoutEffect, useRef } from 'react';
+import { englishCount } from '../../../common/format/english_count.ts';
 import type { SearchResult } from '../../../engine/worker/book_jobs.ts';
 import { Spinner } from '../../../ui/controls/buttons.tsx';
 import { Icon } from '../../../ui/controls/icons.tsx';
+import unseenStyles from '../../../ui/controls/unseen.module.css';
 import { type TextElement, TextInput } from '../../../ui/forms/text_input.tsx';
 import { useNotifier, useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
@@ -69,6 +71,7 @@ export function SearchTab({ search, onSearchResult, onCancel }: SearchTabProps) 
           {tr('取消', 'Cancel')}
         </button>
       </div>
+      <ResultCount search={search} />
       <SearchBody
         search={search}
         onSearchResult={(result) => {
@@ -77,6 +80,18 @@ export function SearchTab({ search, onSearchResult, onCancel }: SearchTabProps) 
         }}
       />
     </>
+  );
+}
+
+/** Seen by nobody: the hits themselves show. */
+function ResultCount({ search }: Pick<SearchTabProps, 'search'>) {
+  const { tr } = useViewContext();
+  const { finished, results } = useNotifier(search);
+  const count = results.length;
+  return (
+    <p className={unseenStyles.unseen} role="status">
+      {finished && count > 0 && tr(`找到 ${count} 条结果`, englishCount(count, 'result'))}
+    </p>
   );
 }
 

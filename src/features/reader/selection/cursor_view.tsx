@@ -3,6 +3,9 @@ import type { LanguageContext } from '../../../common/app_language.ts';
 import { rectHeight, rectWidth } from '../../../common/geometry.ts';
 import type { ReaderInteractionLayerProps } from '../../../engine/reader/views/reader_interaction.ts';
 import { type KeyPress, useKeys } from '../../../engine/reader/views/use_keys.ts';
+import { isInReach } from '../../../engine/reader/views/use_pointers.ts';
+import unseenStyles from '../../../ui/controls/unseen.module.css';
+import { UnseenButton } from '../../../ui/controls/unseen_button.tsx';
 import { useOwned } from '../../../ui/use_notifier.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import styles from './cursor_view.module.css';
@@ -48,10 +51,18 @@ export function CursorView({ engine, area, text, hasActions, onTake }: CursorVie
   useEffect(() => {
     if (!cursor.isShown) return;
     const page = area.current!;
-    page.addEventListener('pointerdown', leave);
-    return () => page.removeEventListener('pointerdown', leave);
+    const onDown = ({ target }: Event) => {
+      if (isInReach(target as Element)) leave();
+    };
+    page.addEventListener('pointerdown', onDown);
+    return () => page.removeEventListener('pointerdown', onDown);
   }, [area, cursor.isShown, leave]);
 
+  /** The first step leads onto the page. */
+  const go = (move: CursorMove) => {
+    enter();
+    if (cursor.stop && !cursor.move(move)) void cursor.turn(move.step);
+  };
   const onKeyDown = (event: KeyboardEvent) => {
     const { key, shiftKey, repeat } = event;
     const withControl = event.ctrlKey || event.metaKey;
@@ -84,14 +95,17 @@ export function CursorView({ engine, area, text, hasActions, onTake }: CursorVie
         onFocus={() => cursor.show()}
         onBlur={() => cursor.hide()}
         onKeyDown={onKeyDown}
-        // Without a keyboard, a screen reader sends no more than this.
+        // A screen reader's double tap.
         onClick={() => (stop ? onTake(stop.point, stop.isLink ? 'link' : 'word') : enter())}
       >
-        <span aria-live="assertive" aria-atomic>
+        <span className={unseenStyles.unseen} aria-live="assertive" aria-atomic>
           <span lang={engine.book?.language}>{stop && (text.selection?.text ?? stop.text)}</span>
           {stop?.isLink && !text.selection && tr('，链接', ', link')}
         </span>
       </div>
+      <UnseenButton label={tr('上一个词', 'Previous word')} onTap={() => go({ by: 'word', step: -1 })} />
+      <UnseenButton label={tr('下一个词', 'Next word')} onTap={() => go({ by: 'word', step: 1 })} />
+      <UnseenButton label={tr('下一行', 'Next line')} onTap={() => go({ by: 'line', step: 1 })} />
       <p
         id={hint}
         className={styles.hint}

@@ -73,6 +73,7 @@ const WorkRow = memo(function WorkRow({ item, state, links }: BrowseRowsProps & 
     <BookListRow
       cover={<WorkCover item={item} />}
       title={item.title}
+      language={item.language}
       subtitle={localizedTitle(item, locale)}
       author={state.options.author ? undefined : item.author}
       status={<RatingLine text={guideBookStatus(context, item) + edition} />}

@@ -55,6 +55,7 @@ export function HomeSections({ state, page, links, columns }: HomeSectionsProps)
                 <BookGridTile
                   cover={<WorkCover item={item} />}
                   title={item.title}
+                  language={item.language}
                   subtitle={localizedTitle(item, readingGuideDeviceLocale(context))}
                   status={guideBookStatus(context, item)}
                   onTap={() => links.open(state, item)}

@@ -1,5 +1,6 @@
 import { Spinner } from '../../../ui/controls/buttons.tsx';
 import { Icon } from '../../../ui/controls/icons.tsx';
+import { entrance } from '../../../ui/entrance.ts';
 import { useViewContext } from '../../../ui/view_context.ts';
 import styles from './shelf_bars.module.css';
 
@@ -18,7 +19,7 @@ export function ShelfTitleRow({ title, addLabel, onAdd, onSelect, busy, inert }:
   const { tr } = useViewContext();
   return (
     <header className={styles.titleRow} inert={inert}>
-      <h1>{title}</h1>
+      <h1 {...entrance}>{title}</h1>
       <button type="button" disabled={busy} aria-busy={busy} data-testid="shelf-add" onClick={onAdd}>
         {busy ? <Spinner size={18} /> : <Icon name="add-circle" size={18} />}
         {addLabel}
