@@ -139,6 +139,32 @@ test('a Spanish book offers its dictionary while the bars are away, until the re
   await expect(offer).toHaveCount(0);
 });
 
+/** A short story on a page with a picture under it. Gives what its second page looks like. */
+async function readOverPicture(page: Page): Promise<Buffer> {
+  await startReading(page);
+  await showBars(page);
+  await page.getByTestId('chrome-brightness').click();
+  await page.getByTestId('reader-background-landscape').click();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('ArrowRight');
+  await page.waitForTimeout(1500);
+  return page.screenshot();
+}
+
+test('the picture under the pages shows also when the text library comes after it', async ({ page }) => {
+  const before = await readOverPicture(page);
+  await leaveBook(page);
+  await page.route('**/canvaskit*.wasm', async (route) => {
+    await page.waitForResponse(/landscape/);
+    await page.waitForTimeout(300);
+    await route.continue();
+  });
+  await page.reload();
+  await openFromShelf(page, 'A Long Story');
+  await expect.poll(async () => (await page.screenshot()).equals(before)).toBe(true);
+});
+
 test('after a book that took much memory the text library starts anew, and a page looks as it did', async ({
   page,
 }) => {
@@ -150,15 +176,7 @@ test('after a book that took much memory the text library starts anew, and a pag
       return instantiate(...given);
     };
   });
-  await startReading(page);
-  await showBars(page);
-  await page.getByTestId('chrome-brightness').click();
-  await page.getByTestId('reader-background-landscape').click();
-  await page.keyboard.press('Escape');
-  await page.keyboard.press('Escape');
-  await page.keyboard.press('ArrowRight');
-  await page.waitForTimeout(1500);
-  const before = await page.screenshot();
+  const before = await readOverPicture(page);
   await leaveBook(page);
 
   const heavy = 'A paragraph that never ends takes all the memory that it can get. '.repeat(12_000);

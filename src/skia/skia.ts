@@ -4,6 +4,10 @@ import type { Color } from '../common/color.ts';
 let instance: CanvasKit | undefined;
 let starting: Promise<void> | undefined;
 let memoryKept = 0;
+let tellLoaded: () => void;
+
+/** For what may be asked for before the library has come. */
+export const skiaLoaded = new Promise<void>((resolve) => (tellLoaded = resolve));
 
 /**
  * Starts the text and drawing library; everything else in this folder needs it first.
@@ -14,6 +18,7 @@ export function loadSkia(wasmUrl?: string): Promise<void> {
   starting ??= start(wasmUrl).then(
     (loaded) => {
       instance = loaded;
+      tellLoaded();
     },
     (error: unknown) => {
       starting = undefined;

@@ -79,17 +79,17 @@ await measureInBrowser(
       openings.push(await memory.atRest());
     }
     report('after 12 openings of one book beyond that after 2', openings.at(-1)! - openings[1]!, 10, 'MB');
-    memory.end();
   },
   { configFile: 'vite.config.ts' },
 );
 process.exit(0);
 
-/** Turns pages, looks words up on the way, and goes back to the shelf. */
+/** Turns pages forth and back, looks words up on the way, and returns to the shelf. */
 async function readOn(page: Page, turns = turnsPerBook): Promise<void> {
   await page.locator('[data-phase=reading]').waitFor();
   for (let i = 0; i < turns; i++) {
-    await page.keyboard.press('ArrowRight');
+    // Some books are short.
+    await page.keyboard.press(i < turns / 2 ? 'ArrowRight' : 'ArrowLeft');
     await page.waitForTimeout(100);
     if (i % turnsPerWord > 0) continue;
     await page.waitForTimeout(500);

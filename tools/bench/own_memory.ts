@@ -38,6 +38,7 @@ export class OwnMemory {
     const memory = new OwnMemory(await page.context().newCDPSession(page), grown.id);
     await memory.atRest();
     memory.peak = 0;
+    page.once('close', () => clearInterval(memory._timer));
     return memory;
   }
 
@@ -48,10 +49,6 @@ export class OwnMemory {
     await this._page.send('HeapProfiler.collectGarbage');
     await new Promise((resolve) => setTimeout(resolve, 1000));
     return this._now;
-  }
-
-  end(): void {
-    clearInterval(this._timer);
   }
 
   private get _now(): number {

@@ -3,6 +3,7 @@ import { type Size, rect } from '../../common/geometry.ts';
 import { readImageSize } from '../../common/image_size.ts';
 import type { Canvas } from '../../skia/canvas.ts';
 import { decodeImage, type RasterImage } from '../../skia/raster_image.ts';
+import { skiaLoaded } from '../../skia/skia.ts';
 import { type ReaderBackground, type ReaderThemeColor, readerThemeColors } from '../settings/reader_options.ts';
 
 const folder = 'assets/reader/backgrounds/';
@@ -48,6 +49,7 @@ async function readBackground(asset: string): Promise<RasterImage> {
   const bytes = new Uint8Array(await response.arrayBuffer());
   const size = readImageSize(bytes);
   if (!response.ok || !size) throw new Error(`The background ${asset} could not be read.`);
+  await skiaLoaded;
   return decodeImage(bytes, size);
 }
 
