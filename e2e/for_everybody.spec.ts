@@ -67,12 +67,16 @@ test('at a zoom of 200 % a code can be typed, and no value lies over its title',
   expect(title!.width).toBeGreaterThan(100);
 });
 
-test('the journeys’ check finds a control without a name and a page that is too wide', async ({ page }) => {
+test('the journeys’ check finds a control without a name, a page that is too wide and a faint text', async ({
+  page,
+}) => {
   await startApp(page);
   await openSettings(page);
   await page.getByTestId('settings-cache').evaluate((row) => {
     row.replaceChildren();
-    row.closest('[data-testid=settings-page]')!.querySelector<HTMLElement>('header + * > *')!.style.width = '400px';
+    const page = row.closest('[data-testid=settings-page]')!;
+    page.querySelector<HTMLElement>('header + * > *')!.style.width = '400px';
+    page.querySelector('h1')!.style.color = 'var(--accent)';
   });
-  expect(await barriersOn(page)).toEqual(['button without a name', 'too wide: settings-page']);
+  expect(await barriersOn(page)).toEqual(['button without a name', 'too wide: settings-page', 'faint: Settings']);
 });

@@ -105,6 +105,8 @@ test('the picture in the README', async ({ page }, { config }) => {
   await expect(page.getByTestId('learning-chart-card')).toBeVisible();
   await take();
 
+  // The app's own page would refuse the style.
+  await page.goto('about:blank');
   await page.setViewportSize({ width: 1290, height: 896 });
   await page.setContent(`<style>
     body { display: flex; justify-content: space-between; margin: 0; padding: 25px; background: #dfe5ec }

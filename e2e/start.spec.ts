@@ -113,6 +113,8 @@ for (const [where, address, remedy, lack] of [
     await page.addInitScript(lack);
     await page.goto(address, { waitUntil: 'networkidle' });
     await expect(page.locator('body')).toHaveText(remedy);
+    // Its script and its style need their hashes in docs/shipping.md; the browser's console names new ones.
+    await expect(page.locator('main')).toHaveCSS('text-align', 'center');
   });
 }
 

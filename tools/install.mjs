@@ -17,7 +17,17 @@ function isInstalled() {
   );
 }
 
+/** The packages themselves would only end with a stack trace. Keep `engines` in package.json the same. */
+function requireNode() {
+  const { node } = process.versions;
+  const [major, minor] = node.split('.').map(Number);
+  if (major === 20 ? minor >= 19 : major === 22 ? minor >= 12 : major > 22) return;
+  console.error(`Vuna needs Node.js 20.19, or 22.12 and newer. This is ${node}.`);
+  process.exit(1);
+}
+
 export function installPackages() {
+  requireNode();
   if (isInstalled()) return;
   // Tools print their answer on standard output, and nothing else.
   console.error('Installing packages …');

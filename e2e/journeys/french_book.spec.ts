@@ -4,14 +4,32 @@ import { chooseFile, showBars } from '../testing/reading_screen.ts';
 import { settle, tale, tapSentence, tapWord } from './in_the_book.ts';
 import { inSettings, test } from './journey.ts';
 
-/** A browser without a screen has no voice. Gives it one, and the list of what that has said. */
+/**
+ * A browser without a screen has no voice. Gives it an iPhone's, which comes some time after it was asked for and speaks
+ * only within a tap, and the list of what that has said.
+ */
 async function lendVoice(page: Page): Promise<readonly string[]> {
   const said: string[] = [];
   await page.exposeFunction('say', (text: string) => said.push(text));
   await page.addInitScript(() => {
-    speechSynthesis.getVoices = () => [];
+    let voices: SpeechSynthesisVoice[] = [];
+    let isTapped = false;
+    const arrive = () => {
+      voices = [{ lang: 'fr-FR', localService: true } as SpeechSynthesisVoice];
+      speechSynthesis.dispatchEvent(new Event('voiceschanged'));
+    };
+    speechSynthesis.getVoices = () => {
+      if (voices.length === 0) setTimeout(arrive, 100);
+      return voices;
+    };
+    const tap = () => {
+      isTapped = true;
+      setTimeout(() => (isTapped = false));
+    };
+    addEventListener('click', tap, true);
+    Object.defineProperty(SpeechSynthesisUtterance.prototype, 'voice', { writable: true });
     speechSynthesis.speak = (utterance) => {
-      void Reflect.get(window, 'say')(`${utterance.lang}: ${utterance.text}`);
+      if (isTapped) void Reflect.get(window, 'say')(`${utterance.lang}: ${utterance.text}`);
       for (const type of ['start', 'end']) utterance.dispatchEvent(new Event(type));
     };
   });

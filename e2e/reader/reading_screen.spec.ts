@@ -84,17 +84,26 @@ test('a panel follows the finger unless its list is scrolled, and no keyboard or
 test('two fingers make a view small again that was enlarged on another screen, and enlarge none', async ({ page }) => {
   await startReading(page, novel(1));
   const finger = await Finger.on(page);
-  const scaleAfter = async (from: number, to: number) => {
-    const fingers = (gap: number) => [400 - gap, 400 + gap].map((y) => ({ x: 195, y }));
+  const session = await page.context().newCDPSession(page);
+  /** The second finger may come late, when the first one has gone that far sideways. */
+  const scaleAfter = async (from: number, to: number, drag = 0) => {
+    const fingers = (gap: number) => [400 - gap, 400 + gap].map((y) => ({ x: 195 - drag, y }));
+    if (drag) {
+      const start = { x: 195, y: 400 - from };
+      await finger.touch('touchStart', [start]);
+      await finger.moveTo(start, fingers(from)[0]!);
+    }
     await finger.touch('touchStart', fingers(from));
     for (let i = 1; i <= 8; i++) await finger.touch('touchMove', fingers(from + ((to - from) * i) / 8));
     await finger.touch('touchEnd');
     return page.evaluate(() => visualViewport!.scale);
   };
+  const enlarge = () => session.send('Emulation.setPageScaleFactor', { pageScaleFactor: 2 });
   expect(await scaleAfter(30, 150)).toBe(1);
-  const session = await page.context().newCDPSession(page);
-  await session.send('Emulation.setPageScaleFactor', { pageScaleFactor: 2 });
+  await enlarge();
   await expect.poll(() => scaleAfter(150, 30)).toBe(1);
+  await enlarge();
+  await expect.poll(() => scaleAfter(150, 30, 40)).toBe(1);
 });
 
 test('past the last page the book is finished; Back and a swipe turn back, and "Read again" begins it anew', async ({

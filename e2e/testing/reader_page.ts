@@ -30,7 +30,7 @@ export function greatestDifference(page: Page, first: Buffer, second: Buffer): P
     async (pictures) => {
       const [a, b] = await Promise.all(
         pictures.map(async (picture) => {
-          const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob());
+          const image = await createImageBitmap(new Blob([Uint8Array.from(atob(picture), (c) => c.charCodeAt(0))]));
           const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
           context.drawImage(image, 0, 0);
           return context.getImageData(0, 0, image.width, image.height).data;

@@ -78,7 +78,8 @@ test('each language has its locale and its voice', () => {
     { lang: 'en-US', localService: false },
     { lang: 'es_MX', localService: true },
     { lang: 'en_US', localService: true },
+    { lang: 'cmn', localService: true },
   ];
-  const chosen = ['en-US', 'es-ES', 'fr-FR'].map((locale) => chooseVoice(voices, locale));
-  expect(chosen).toEqual([voices[3], voices[2], undefined]);
+  const chosen = ['en-US', 'es-ES', 'zh-CN', 'fr-FR'].map((locale) => chooseVoice(voices, locale));
+  expect(chosen).toEqual([voices[3], voices[2], voices[4], undefined]);
 });

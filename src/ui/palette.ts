@@ -8,7 +8,7 @@ export interface AppColors {
   readonly brand: Color;
   /** Active or actionable. */
   readonly accent: Color;
-  /** The accent for words: a contrast of 4.5 on the page, on cards and on its own tint. */
+  /** The accent for words: a contrast of 4.5 on the page, on cards, quiet buttons and its own tint. */
   readonly accentText: Color;
   /** The fill of the main button, from its start to its end; dark enough for its text. */
   readonly primary: Color;
@@ -30,9 +30,14 @@ export interface AppColors {
   readonly secondaryText: Color;
   /** Destructive actions and errors. */
   readonly danger: Color;
-  /** To `danger` what `accentText` is to `accent`. */
+  /** To `danger` what `accentText` is to `accent`; also the fill under `onDanger`. */
   readonly dangerText: Color;
   readonly onDanger: Color;
+  /** What charts draw beside the reading time, which has the accent. */
+  readonly translations: Color;
+  readonly translationsText: Color;
+  readonly score: Color;
+  readonly scoreText: Color;
   readonly rank1: Color;
   readonly rank2: Color;
   readonly rank3: Color;
@@ -61,8 +66,12 @@ const light: AppColors = {
   primaryText: 0xff1b1b1b,
   secondaryText: 0xff68717d,
   danger: 0xffe5484d,
-  dangerText: 0xffcf2a31,
+  dangerText: 0xffcd2930,
   onDanger: 0xffffffff,
+  translations: 0xffefa84a,
+  translationsText: 0xffa05c00,
+  score: 0xff35b687,
+  scoreText: 0xff1c7d55,
   rank1: 0xffe5484d,
   rank2: 0xfff27b35,
   rank3: 0xfff2a93b,
@@ -92,6 +101,10 @@ const dark: AppColors = {
   danger: 0xffff8a8e,
   dangerText: 0xffff8a8e,
   onDanger: 0xff2b0b0d,
+  translations: 0xffefa84a,
+  translationsText: 0xffefa84a,
+  score: 0xff35b687,
+  scoreText: 0xff35b687,
   rank1: 0xffff7a7e,
   rank2: 0xffffa05c,
   rank3: 0xffffc56a,

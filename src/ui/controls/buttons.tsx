@@ -61,7 +61,7 @@ export interface SecondaryActionButtonProps extends ButtonProps {
 export function SecondaryActionButton({ onCard = false, danger = false, ...button }: SecondaryActionButtonProps) {
   const style: CSSProperties = {};
   if (onCard) style.background = 'var(--card-surface)';
-  if (danger) style.color = 'var(--danger)';
+  if (danger) style.color = 'var(--danger-text)';
   return <ButtonFrame {...button} look={styles.secondary!} style={style} />;
 }
 

@@ -81,6 +81,25 @@ test('what fails is told, and takes nothing from the lists or from an edited tex
   expect(await whileTimePasses(late.save())).toBe(true);
 });
 
+test('a form that is opened again while its text is on the way has that text, and keeps what is added to it', async () => {
+  const state = await open();
+  const note = state.notes.value![0]!;
+  let answer = () => {};
+  const update = vi.spyOn(app.scope.notes, 'update');
+  update.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const editor = state.edit(note);
+  editor.setBody('Coffee');
+  const saving = editor.save();
+  const again = state.edit(note);
+  expect(again.body).toBe('Coffee');
+  again.setBody('Coffee, black');
+  answer();
+  await whileTimePasses(saving);
+  expect(state.edit(note).body).toBe('Coffee, black');
+  await whileTimePasses(again.save());
+  expect(state.edit(note).body, 'nothing is kept of what is stored').toBe(note.body);
+});
+
 test('what is written in a note that has been deleted elsewhere stays', async () => {
   const { notes } = app.scope;
   const state = await open();

@@ -94,7 +94,10 @@ test('a note says why it was not saved; a save that outlives its sheet is marked
   app.service.disturb('/api/app/v1/notes', lost);
   expect([await whileTimePasses(editor.save()), editor.problem]).toEqual([false, 'offline']);
 
-  expect(await whileTimePasses(Promise.all([editor.save(), editor.save()]))).toEqual([true, false]);
+  const saves = Promise.all([editor.save(), editor.save()]);
+  await run('note');
+  expect(editors[1]!.body, 'another note on the passage').toBe('');
+  expect(await whileTimePasses(saves)).toEqual([true, false]);
   expect(app.context.toast).toBe('Note saved');
   await vi.waitFor(() => expect(marked()).toEqual([cfi]));
 });
