@@ -89,13 +89,22 @@ async function readOn(page: Page, turns = turnsPerBook): Promise<void> {
   await page.locator('[data-phase=reading]').waitFor();
   for (let i = 0; i < turns; i++) {
     // Some books are short.
-    await page.keyboard.press(i < turns / 2 ? 'ArrowRight' : 'ArrowLeft');
+    await page.keyboard.press(i < turns / 2 ? 'PageDown' : 'PageUp');
     await page.waitForTimeout(100);
     if (i % turnsPerWord > 0) continue;
     await page.waitForTimeout(500);
     await page.touchscreen.tap(120 + 30 * (i % 5), 300 + 10 * i);
     await page.waitForTimeout(700);
-    await page.keyboard.press('Escape');
+    await uncover(page);
   }
+  await page.waitForTimeout(1000);
+  await uncover(page);
   await leaveBook(page);
+}
+
+/** Closes the word's card, or the bars that a tap beside the words has brought. */
+async function uncover(page: Page): Promise<void> {
+  for (const id of ['reader-translation-card', 'chrome-top']) {
+    if (await page.getByTestId(id).isVisible()) await page.keyboard.press('Escape');
+  }
 }
