@@ -38,13 +38,7 @@ test('once the app is installed, words have their meanings without a network, at
     // A busy machine may hold up some of them.
     return { meanings, first: times[0]!, usual: times.sort((a, b) => a - b)[2]! };
   });
-  expect(seen.meanings.slice(0, 5)).toEqual([
-    'n. 王子',
-    'v. 去',
-    'adj. 左边的\nn. 左边\nadv. 向左\nv. 离开',
-    '不要',
-    'n. 王子',
-  ]);
+  expect(seen.meanings.slice(0, 5)).toEqual(['n. 王子', 'v. 去', 'v. 离开', '不要', 'n. 王子']);
   expect(seen.first).toBeLessThan(100);
   expect(seen.usual).toBeLessThan(5);
 });

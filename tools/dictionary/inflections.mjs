@@ -71,8 +71,12 @@ export function inflectionsOf(words, isWord, usesOf) {
 const isOnlyNoun = (word) => listedUses(word).n === frequency(word);
 const isMostlyAdjective = (word) => listedUses(word).a >= frequency(word) / 3;
 
-/** Longer adjectives take "more" and "most". */
-const isShort = (word) => (arpabet.get(word)?.match(/\d/g)?.length ?? 9) <= 2;
+/** Longer adjectives take "more" and "most", and so do those with a mute "e": nobody is "amazedder". */
+function isShort(word) {
+  const sounds = arpabet.get(word) ?? '';
+  const isMute = word.endsWith('ed') && !/\d D$/.test(sounds);
+  return !isMute && (sounds.match(/\d/g)?.length ?? 9) <= 2;
+}
 
 const isStressedAtEnd = (word) =>
   arpabet.get(word)?.match(/\d/g)?.at(-1) === '1' || (word.match(/[aeiouy]+/g) ?? []).length === 1;

@@ -27,7 +27,7 @@ export function packRows(lang) {
     const [first, second] = untold((base) => entries.get(base));
     if (!second && first !== word) return [word, null, null, first, null];
     // A row with a base form shows no translation of its own, so a word with several readings gets one text for all.
-    const shown = (base) => (base === word ? inLines(own) : inBrief(entries.get(base), base));
+    const shown = (base) => (base === word ? inLines(own) : inBrief(entries.get(base), base, word));
     const text = untold(shown).map(shown);
     const [sounds = null, , en, zh] = own ? written.get(word) : [];
     return [word, sounds, text.join('\n'), null, en ? JSON.stringify([{ en, zh }]) : null];
@@ -63,7 +63,9 @@ const isVerb = (translation) => /(^|\s)v\./.test(translation);
 const inLines = (translation) => translation.replace(/(?<![a-z]\.) \/ /g, '\n');
 
 /** The first line, and a verb's parted ones: "brach" is mostly half of "brach ab" or "brach auf". */
-function inBrief(translation, base) {
+function inBrief(translation, base, form) {
   const [first, ...others] = inLines(translation).split('\n');
-  return [`${first}（${base}）`, ...others.filter((line) => line.startsWith('可分：'))].join('\n');
+  // "Bûche" is no form of the noun "bûcher".
+  const ownVerb = form !== `${base}s` && others.find((line) => /^v\..*[^）]$/.test(line));
+  return [`${ownVerb || first}（${base}）`, ...others.filter((line) => line.startsWith('可分：'))].join('\n');
 }

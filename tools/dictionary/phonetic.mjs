@@ -65,16 +65,16 @@ const soundsByMeaning = new Map(
   Object.entries({
     12:
       'abuse address aged ally alternate appropriate approximate bow combat commune compact compound conflict ' +
-      'conscript consummate contest contract contrast decrease defect deliberate desert digest discharge dove ' +
-      'duplicate elaborate escort excerpt ferment import incline increase insult intimate minute moderate object ' +
-      'permit postulate present produce progress project protest rebel redress refuse rewrite survey suspect ' +
-      'syndicate torment transfer transport update upset',
+      'conscript consummate content contest contract contrast decrease defect deliberate desert digest ' +
+      'discharge dove duplicate elaborate escort excerpt ferment import incline increase insult intimate ' +
+      'learned minute moderate object permit postulate present produce progress project protest rebel redress ' +
+      'refuse rewrite survey suspect syndicate torment transfer transport update upset',
     13: 'desolate invalid resume',
     21:
       'abstract addict advocate affiliate affix animate annex articulate attribute bass buffet close conduct ' +
-      'console content converse convert convict coordinate degenerate delegate diffuse discount essay estimate ' +
-      'excuse exploit extract graduate impact imprint incense laminate lead learned live lives misuse perfect ' +
-      'pervert predicate purport read recall record refill refund separate sow subject tear use wind wound',
+      'console converse convert convict coordinate degenerate delegate diffuse discount essay estimate excuse ' +
+      'exploit extract graduate impact imprint incense laminate lead live lives misuse perfect pervert ' +
+      'predicate purport read recall record refill refund separate sow subject tear use wind wound',
     43: 'associate',
     2:
       'accent anemone arithmetic capitulate combine compress concrete conjugate costume decade detach emasculate ' +

@@ -74,6 +74,14 @@ const adjectiveEndings = ['e', 'em', 'en', 'er', 'es'];
 
 const mutated = (word) => word.replace(/([aou])(?=u?[^aeiouäöü]+$)/, '$1\u0308').normalize();
 
+/** "Anwohnerin", "Wanderin", "Soziologin", "Notärztin"; undefined where the entry tells of no man. */
+function feminine(noun, translation) {
+  const isPerson = /^n\. m\. [^；]*(?<!机器|国)[人员师家手生工匠商主民官长友徒客者](?=$|[；，（ ])/.test(translation);
+  if (!isPerson || !/([iy]st|[ae]nt|[aei]t|[ae]ut|wirt|arzt|anwalt|er|or|eur|oge)$/.test(noun)) return undefined;
+  const stem = noun.replace(/e$|(?<=[^i]er)er$/, '').replace(/a(?=rzt$|lt$)/, 'ä');
+  return `${stem}in`;
+}
+
 /** The list lacks many plurals. */
 function nounForms(noun) {
   if (noun.endsWith('in')) return [`${noun}nen`, `${noun}e`, `${noun}en`, `${noun}s`];
@@ -140,6 +148,8 @@ function* listedGermanForms(entries) {
   for (const [word, translation] of entries) {
     yield [word, word];
     if (translation.startsWith('n.')) for (const form of nounForms(word)) yield [form, word, true];
+    const she = feminine(word, translation);
+    if (she && !entries.has(she)) for (const form of [she, `${she}nen`]) yield [form, word, true];
     // Declined as adjectives: "ein Bekannter", "dem Verlobten".
     if (translation.startsWith('n. m. / n. f.') && /(nd|t|en|ig|ch)e$/.test(word))
       for (const ending of 'mnr') yield [word + ending, word];
