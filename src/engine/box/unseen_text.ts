@@ -9,6 +9,8 @@ import { descendants, type RElement, type RNode } from '../dom/node_tree.ts';
  */
 export class UnseenText {
   private _hasDrawings: boolean | undefined;
+  /** Whether something shows directly inside an element. */
+  private readonly _showing = new Map<RElement, boolean>();
 
   constructor(
     private readonly _root: RElement,
@@ -17,10 +19,16 @@ export class UnseenText {
 
   /** `style` is the element's own, `outer` its parent's. */
   has(element: RElement, style: ElementStyle, outer: ElementStyle): boolean {
-    if (!isOutOfSight(style) || !element.parent) return false;
+    const { parent } = element;
+    if (!isOutOfSight(style) || !parent) return false;
     this._hasDrawings ??= [...descendants(this._root)].some(isDrawing);
     if (this._hasDrawings) return false;
-    return element.parent.children.some((other) => other !== element && this._shows(other, outer));
+    let isShowing = this._showing.get(parent);
+    if (isShowing === undefined) {
+      isShowing = parent.children.some((child) => this._shows(child, outer));
+      this._showing.set(parent, isShowing);
+    }
+    return isShowing;
   }
 
   private _shows(node: RNode, outer: ElementStyle): boolean {
