@@ -10,6 +10,7 @@ import { string as strings } from 'css-tree/utils';
 /** Of the library's stream of tokens what is mended below. */
 interface Tokens {
   offsetAndType: Uint32Array | null;
+  tokenCount: number;
   setSource(...parts: unknown[]): void;
 }
 
@@ -18,7 +19,7 @@ interface Tokens {
 const tokens = (TokenStream as { prototype: Tokens }).prototype;
 const { setSource } = tokens;
 tokens.setSource = function (...parts) {
-  this.offsetAndType?.fill(0);
+  this.offsetAndType?.fill(0, 0, this.tokenCount + 1);
   setSource.apply(this, parts);
 };
 
