@@ -268,29 +268,35 @@ test('a text across columns that hold nothing else has room beside long words', 
   `);
 });
 
-test('words without room get smaller letters; one too long for any size breaks alone', () => {
+test('words without room get smaller letters, then less room between them; one too long for any size breaks alone', () => {
   const row = (words: string) => `<table><tr>${words.replace(/\S+/g, '<td>$&</td>')}</tr></table>`;
   const long = 'Incomprehensibilities';
-  expect(print(row(`9.1. ${long} Short`) + row('take took taken nehmen genommen') + row(`9.1. ${long}${long} Short`)))
-    .toMatchInlineSnapshot(`
-      "table table 10 10 200 15
-        10 10 19.7 15 9.1.
-        41.9 10 125 15 Incomprehensibilities
-        178.9 10 30.7 15 Short
-      table table 10 25 200 12
-        10 25 19.8 12 take
-        40.2 25 20.7 12 took
-        70.9 25 26.1 12 taken
-        107.2 25 38.8 12 nehmen
-        156.5 25 53 12 genommen
-      table table 10 37 200 80
-        10 37 26.6 20 9.1.
-        53 37 93.2 20 Incomprehe
-        53 57 91.7 20 nsibilitiesIn
-        53 77 94.6 20 comprehens
-        53 97 57.9 20 ibilities
-        168 37 41.4 20 Short"
-    `);
+  const rows = [`9.1. ${long} Short`, 'take took taken nehmen genommen', 'steal stole stolen nehmen genommen'];
+  expect(print(rows.map(row).join('') + row(`9.1. ${long}${long} Short`))).toMatchInlineSnapshot(`
+    "table table 10 10 200 15
+      10 10 19.7 15 9.1.
+      41.9 10 125 15 Incomprehensibilities
+      178.9 10 30.7 15 Short
+    table table 10 25 200 12
+      10 25 19.8 12 take
+      40.2 25 20.7 12 took
+      70.9 25 26.1 12 taken
+      107.2 25 38.8 12 nehmen
+      156.5 25 53 12 genommen
+    table table 10 37 200 13
+      10 37 23.4 13 steal
+      39 37 23.8 13 stole
+      68.7 37 30.6 13 stolen
+      105 37 41.5 13 nehmen
+      152.6 37 56.8 13 genommen
+    table table 10 50 200 80
+      10 50 26.6 20 9.1.
+      53 50 93.2 20 Incomprehe
+      53 70 91.7 20 nsibilitiesIn
+      53 90 94.6 20 comprehens
+      53 110 57.9 20 ibilities
+      168 50 41.4 20 Short"
+  `);
 });
 
 test('the reader decides on indents; short texts are not torn apart to justify them', () => {
