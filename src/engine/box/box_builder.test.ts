@@ -88,8 +88,9 @@ test.each([
   [
     'lines to write an answer on',
     `<style>i { border-bottom: 0.5pt solid; padding: 0 1em } b { border: 1px solid }</style>
-      <p>She <i/> (<b>go</b>) home, <input/>.</p><ul><li><i/>: <input type="radio"/></li></ul><p><img src="a.png"/><i/></p>`,
-    'p "She {____} (go) home, {________}."\nli 24/0/0/0 "{• }{____}:"\np "<a.png>{ }{____}"',
+      <p>She <i/> (<b>go</b>) home, <input/>.</p><ul><li><i/>: <input type="radio"/></li></ul><p><img src="a.png"/><i/></p>
+      <p>w<i/>d</p><p style="font-size:50em">Far<i/></p>`,
+    'p "She {____} (go) home, {________}."\nli 24/0/0/0 "{• }{____}:"\np "<a.png>{____}"\np "w{____}d"\np "Far{____}"',
   ],
   [
     'drawn lines',

@@ -428,9 +428,13 @@ function gapsAround(style: ElementStyle, direction: TextDirection): { before: bo
   return { before: floats || before, after: floats || after || !!(width ?? minWidth) };
 }
 
-/** An empty element leaves its room free; beside the text it has none. Pictures within it part words by themselves. */
-function partsWords(element: RElement, { floats }: ElementStyle): boolean {
-  const isBare = isEmpty(element) && !pictureTags.has(element.tag);
+/**
+ * An empty element leaves its room free; beside the text it has none. Pictures within it part words by themselves, and so
+ * do lines for an answer.
+ */
+function partsWords(element: RElement, style: ElementStyle): boolean {
+  const { floats } = style;
+  const isBare = isEmpty(element) && !pictureTags.has(element.tag) && answerLine(element, style) === '';
   return floats ? !isBare : isBare || plainText(element) !== '';
 }
 
