@@ -42,7 +42,7 @@ test('contents come from the navigation document, else the older kind, else the 
     <item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>`;
   const files = {
     'book.opf': packageOf(['a.html', 'b.html'], { items }),
-    'a.html': page('<p>x</p><h2 class="t">First <i>one</i> &amp;&nbsp;only</h2><h1>No</h1>'),
+    'a.html': page('<p>x</p><h2 class="t">First<br/><i>one</i> &amp;&nbsp;only</h2><h1>No</h1>'),
     'b.html': page('<p>x</p>', 'Second'),
   };
   const nav = `<nav epub:type="landmarks"><ol><li><a href="x">X</a></li></ol></nav><nav epub:type="toc"><ol hidden="">

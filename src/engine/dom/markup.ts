@@ -17,10 +17,13 @@ export function parseMarkupBytes(bytes: Uint8Array): RElement {
   return parseMarkup(decodeText(bytes));
 }
 
-/** All text below an element, as the file has it. */
+/** All text below an element, as the file has it; a line break parts words. */
 export function allText(element: RElement): string {
   let text = '';
-  for (const node of descendants(element)) if (node.kind === 'text') text += node.text;
+  for (const node of descendants(element)) {
+    if (node.kind === 'text') text += node.text;
+    else if (node.tag === 'br') text += '\n';
+  }
   return text;
 }
 
