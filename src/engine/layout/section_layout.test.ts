@@ -271,7 +271,12 @@ test('a text across columns that hold nothing else has room beside long words', 
 test('words without room get smaller letters, then less room between them; one too long for any size breaks alone', () => {
   const row = (words: string) => `<table><tr>${words.replace(/\S+/g, '<td>$&</td>')}</tr></table>`;
   const long = 'Incomprehensibilities';
-  const rows = [`9.1. ${long} Short`, 'take took taken nehmen genommen', 'steal stole stolen nehmen genommen'];
+  const rows = [
+    `9.1. ${long} Short`,
+    'take took taken nehmen genommen',
+    'steal stole stolen nehmen genommen',
+    'forget forgot forgotten 忘记，忽略',
+  ];
   expect(print(rows.map(row).join('') + row(`9.1. ${long}${long} Short`))).toMatchInlineSnapshot(`
     "table table 10 10 200 15
       10 10 19.7 15 9.1.
@@ -289,13 +294,19 @@ test('words without room get smaller letters, then less room between them; one t
       68.7 37 30.6 13 stolen
       105 37 41.5 13 nehmen
       152.6 37 56.8 13 genommen
-    table table 10 50 200 80
-      10 50 26.6 20 9.1.
-      53 50 93.2 20 Incomprehe
-      53 70 91.7 20 nsibilitiesIn
-      53 90 94.6 20 comprehens
-      53 110 57.9 20 ibilities
-      168 50 41.4 20 Short"
+    table table 10 50 200 30
+      10 50 32.7 15 forget
+      55.1 50 33.2 15 forgot
+      100.2 50 51.1 15 forgotten
+      163.5 50 46.5 15 忘记，忽
+      163.5 65 11.6 15 略
+    table table 10 80 200 80
+      10 80 26.6 20 9.1.
+      53 80 93.2 20 Incomprehe
+      53 100 91.7 20 nsibilitiesIn
+      53 120 94.6 20 comprehens
+      53 140 57.9 20 ibilities
+      168 80 41.4 20 Short"
   `);
 });
 

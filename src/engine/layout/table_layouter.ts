@@ -60,7 +60,8 @@ export function* layOutTable(
 /**
  * Columns share the width in proportion to their longest lines, with an em between them; none gets less than half an
  * even share. Where that would break words, each column first gets its longest word. If they have no room together, the
- * letters get smaller, then the columns move closer, and where that isn't enough the longest words break.
+ * letters get smaller, then the columns move closer and Chinese breaks anywhere, and where that isn't enough the longest
+ * words break too.
  */
 function* columnsOf(layouter: SectionLayouter, table: TableBox, width: number, em: number): Generator<void, Columns> {
   const count = Math.max(1, table.columnCount);
@@ -74,13 +75,14 @@ function* columnsOf(layouter: SectionLayouter, table: TableBox, width: number, e
       const { padding } = content.style;
       const around = padding.left + padding.right;
       // Pictures can shrink, text can't: in two columns they want half of the width, and need a third.
-      const { word, picture, line } = layouter.naturalWidths(withoutShares(content), width / 2);
+      const { word, phrase, picture, line } = layouter.naturalWidths(withoutShares(content), width / 2);
       const shrunk = Math.min(picture, ((end - column) * width) / (count + 1));
-      const least = Math.ceil(Math.max(word, shrunk)) + around;
-      const after = end < count ? em : 0;
+      const least = (text: number, gap: number) => {
+        return (Math.ceil(Math.max(text, shrunk)) + around + (end < count ? gap : 0)) / (end - column);
+      };
       for (let i = column; i < end; i++) {
-        words[i] = Math.max(words[i]!, (least + after) / (end - column));
-        closeWords[i] = Math.max(closeWords[i]!, (least + after / 2) / (end - column));
+        words[i] = Math.max(words[i]!, least(phrase, em));
+        closeWords[i] = Math.max(closeWords[i]!, least(word, em / 2));
       }
       if (colspan === 1) lines[column] = Math.max(lines[column]!, line + around + em);
     }
