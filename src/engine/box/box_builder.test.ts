@@ -102,8 +102,9 @@ test.each([
     'what stands beside a text',
     `<p>one,<i style="float:right">10</i></p><p><i style="float:left">2</i>two</p>
       <p><i style="float:left;display:block">T</i>hree</p>
-      <div><table align="left"><tr><td width="9"><p>F</p></td></tr></table>our</div>`,
-    'p "one,{ }10"\np "2{ }two"\np "Three"\ndiv "Four"',
+      <div><table align="left"><tr><td width="9"><p>F</p></td></tr></table>our</div>
+      <style>b { position: absolute }</style><p><b>F</b><b>ive</b><b>5</b></p>`,
+    'p "one,{ }10"\np "2{ }two"\np "Three"\ndiv "Four"\np "Five{ }5"',
   ],
   [
     'words that only the style sheet parts',
