@@ -62,7 +62,7 @@ test.each([
   ['double-checked', 'double-check', '复核'],
   ['mechanics', 'mechanics', '力学'],
   ['Jared', 'Jared', '贾里德'],
-  ['Roses', 'rose', '玫瑰'],
+  ['Roses', 'roses', /^n\. 玫瑰/],
   ['wickedest', 'wicked', '邪恶'],
   ['lied', 'lied', /^v\. 说谎（.*）$/],
 ])('%s leads to %s', async (word, headword, meaning) => {

@@ -38,6 +38,8 @@ test.each([
       's’entr’ouvrit': '打开',
       clochait: '不对劲',
       bûche: /木柴\nv\./,
+      reines: /^n\. f\. 王后/,
+      harpes: /^n\..*竖琴/,
     },
   ],
   ['es', { contándoselo: '讲', detuvieron: '停', advierte: '警告', huyó: '逃', sentóse: '坐', luces: '光' }],

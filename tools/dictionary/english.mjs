@@ -149,7 +149,9 @@ function addForms(rows, forms) {
     if (!own || byHand || frequency(form) < 1) {
       // "Parked" has nothing to do with the gardens that the entry of "park" begins with.
       const isApart = homographs.has(`${lemma} ${pos}`) && !form.endsWith('s');
-      rows.set(form, isApart ? { translation: extra, byHand, base: lemma } : { lemma });
+      // "Drawings" and "roses" are nouns, though "drawing" and "rose" are forms of a verb first.
+      const isOnlyNoun = pos === 'n' && line && /^v\..*（\S+ 的(过去|现在)/.test(translation);
+      rows.set(form, isApart || isOnlyNoun ? { translation: extra, byHand, base: lemma } : { lemma });
       continue;
     }
     if (!line) continue;

@@ -38,10 +38,13 @@ function* listedFrenchForms(entries) {
   // "reçus" leads to "reçu", whose entry tells of "recevoir" already.
   const isTold = (form, verb) =>
     [nouns[form], adjectives[form]?.[0]].some((base) => entries.get(base)?.includes(`（${verb}）`));
+  // The list takes "reines" to "roi".
+  const hasOwnSingular = (form) => form.endsWith('s') && entries.get(form.slice(0, -1))?.startsWith('n.');
 
   for (const [word, translation] of entries) {
     yield [word, word, true];
-    if (/^(n|adj)\./.test(translation)) yield [`${word}s`, word, true];
+    // The lists have some plurals only as forms of a verb: "codes", "harpes".
+    if (/^(n|adj)\./.test(translation)) yield [`${word}s`, word, !translation.startsWith('n.')];
     // The list has participles under their verbs, but "privée" is of "privé" first.
     if (translation.includes('adj.') && /[éi]$/.test(word))
       for (const ending of ['e', 's', 'es']) yield [word + ending, word];
@@ -50,7 +53,7 @@ function* listedFrenchForms(entries) {
       for (const ending of frenchEndings) yield [word.slice(0, -2) + ending, word, true];
   }
   // What comes first shows first: "analyses" are seldom of "analyser".
-  for (const [form, noun] of Object.entries(nouns)) yield* french(form, noun);
+  for (const [form, noun] of Object.entries(nouns)) if (!hasOwnSingular(form)) yield* french(form, noun);
   for (const [form, [adjective]] of Object.entries(adjectives)) {
     // The list has participles under their verbs.
     if (!isTold(form, adjective)) yield* french(form, adjective);
