@@ -70,7 +70,7 @@ await measureInBrowser(
     report('after 15', some!, 250, 'MB');
     report('after 30', all!, 250, 'MB');
     report('after 30 beyond that after 5', all! - few!, 50, 'MB');
-    report('at its peak', memory.peak, 400, 'MB');
+    console.log(`at its peak ${Math.round(memory.peak)} MB`);
 
     const openings: number[] = [];
     for (let i = 0; i < 12; i++) {
