@@ -18,10 +18,12 @@ test.beforeEach(async ({ baseURL }) => {
   test.slow();
   folder = mkdtempSync(join(tmpdir(), 'vuna-'));
   cpSync(`node_modules/.cache/vuna/e2e-${new URL(baseURL!).port}`, folder, { recursive: true });
+  // Under the same policy, which also binds the service worker.
+  const policy = (await fetch(baseURL!)).headers.get('content-security-policy')!;
   server = await preview({
     logLevel: 'silent',
     build: { outDir: folder },
-    preview: { host: 'localhost', port: 0 },
+    preview: { host: 'localhost', port: 0, headers: { 'content-security-policy': policy } },
   });
   address = `http://localhost:${(server.httpServer.address() as AddressInfo).port}/`;
 });
@@ -56,7 +58,8 @@ test('who only looks at the agreements downloads nothing more; who comes back ge
     });
   expect(await onDevice()).toEqual([true, false]);
   await page.getByTestId('privacy-accept').click();
-  await expect.poll(onDevice).toEqual([true, true]);
+  // Some sixty files come one after the other.
+  await expect.poll(onDevice, { timeout: 30_000 }).toEqual([true, true]);
 });
 
 test('once installed, the app starts without a network in under a second @timing', async ({ page }) => {

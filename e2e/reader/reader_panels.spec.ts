@@ -102,9 +102,13 @@ test('the progress slider jumps where the finger lifts, leads back, and a look a
   await expect(text).toContainText('Paragraph 12.');
   await slider.tap({ position: { x: 345, y: 20 } });
   await expect(page.getByTestId('reader-end-detail-page')).toBeInViewport();
-  const seen = (style = '') => page.screenshot({ clip: { x: 0, y: 60, width: 390, height: 400 }, style });
-  const bare = '[data-testid=reader-pulled-page] { visibility: hidden }';
-  await expect.poll(async () => (await seen()).equals(await seen(bare))).toBe(true);
+  const seen = async (visibility: string) => {
+    await page
+      .getByTestId('reader-pulled-page')
+      .evaluate((element, value) => (element.style.visibility = value), visibility);
+    return page.screenshot({ clip: { x: 0, y: 60, width: 390, height: 400 } });
+  };
+  await expect.poll(async () => (await seen('hidden')).equals(await seen(''))).toBe(true);
   await page.getByTestId('progress-previous-marker').tap();
   await expect(text).toContainText('Paragraph 1.1 of');
   await expect(page.getByTestId('progress-previous-hint')).toBeVisible();

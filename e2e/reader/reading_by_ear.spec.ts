@@ -34,6 +34,17 @@ async function listen(page: Page): Promise<() => Promise<string[]>> {
   return () => said.evaluate((texts) => texts);
 }
 
+/** What screen readers say when the focus comes. Browsers also make a name of what an element holds. */
+async function nameOfFocus(page: Page): Promise<string> {
+  const session = await page.context().newCDPSession(page);
+  const { result } = await session.send('Runtime.evaluate', { expression: 'document.activeElement' });
+  const { nodes } = await session.send('Accessibility.getPartialAXTree', {
+    objectId: result.objectId!,
+    fetchRelatives: false,
+  });
+  return nodes[0]!.name!.value;
+}
+
 test('each page is told once, whole and in order: after each turn, also back from the end, but not after a card', async ({
   page,
 }) => {
@@ -52,6 +63,7 @@ test('each page is told once, whole and in order: after each turn, also back fro
   await page.keyboard.press('Escape');
   await expect(page.getByTestId('paragraph-card')).toHaveCount(0);
   expect(await said()).toEqual([spring, winter]);
+  expect(await nameOfFocus(page)).toBe('');
 
   await press(button(page, 'Next page'));
   await expect(page.getByTestId('reader-end-detail-page')).toBeInViewport();

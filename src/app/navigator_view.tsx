@@ -89,6 +89,8 @@ function RouteView({ route, top, closing, depth, children }: RouteViewProps) {
     <section
       ref={frame}
       className={classes.join(' ')}
+      // Without a role, whatever has the focus is told with all that it holds.
+      role="group"
       data-route={route.name}
       data-closing={closing}
       inert={!top}
