@@ -42,7 +42,7 @@ export class AccountAction extends ChangeNotifier {
     this._failure = undefined;
     this.notifyListeners();
     try {
-      return await this._login.consent.runForScreen(() => !this.disposed && this._showing(), action);
+      return await this._login.consent.withPolicySource(() => !this.disposed && this._showing(), action);
     } catch (error) {
       if (!isConsentDeclined(error)) this._failure = failureOf(error);
       return undefined;

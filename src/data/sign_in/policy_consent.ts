@@ -31,7 +31,7 @@ export class PolicyConsent {
   }
 
   /** Runs one account operation for a screen; `isThere` tells whether that screen can still be asked. */
-  async runForScreen<T>(isThere: () => boolean, action: () => Promise<T>): Promise<T> {
+  async withPolicySource<T>(isThere: () => boolean, action: () => Promise<T>): Promise<T> {
     // A closed screen's last request may still be out; that need not hold up the next screen.
     if (this._isScreenThere?.()) throw new ApiException(-1, '账号操作正在进行，请稍候');
     if (!isThere()) throw new SessionChangedException();
