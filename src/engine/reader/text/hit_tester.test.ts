@@ -47,7 +47,7 @@ test('words, sentences and paragraphs under a finger', async () => {
       '<p>Rain<a epub:type="noteref" href="#n">12</a> fell.<a epub:type="noteref" href="#n">13</a> Wind blew.</p>' +
       '<p>Any captain<sup><a href="#n">1</a></sup> and mc<sup>2</sup>.<sup>[<a href="#n">2</a>]</sup> “Go!”' +
       '<a href="#n"> <sup>3</sup></a> Storms, on the <a href="#n">19<sup>th</sup></a>, and ' +
-      '<a epub:type="noteref" href="#n">more words</a>.</p>',
+      '<a epub:type="noteref" href="#n">more words</a>.</p><p lang="de">Es ist z.&#160;B. hier.</p>',
   );
   const cases: [HitGranularity, Offset, string | undefined, string | undefined, string | undefined][] = [
     ['word', at('whiskers'), 'whiskers', 'The cat’s whiskers twitched, extraordinary as they were!', 'en'],
@@ -63,6 +63,8 @@ test('words, sentences and paragraphs under a finger', async () => {
     ['sentence', at('Go'), '“Go!”', 'Any captain and mc2.', 'en'],
     ['sentence', at('Storms'), 'Storms, on the 19th, and more words.', '“Go!”', 'en'],
     ['word', at('right'), 'right', 'right cell', 'en'],
+    ['word', at('B'), 'z.B', 'Es ist z.\u00a0B. hier.', 'de'],
+    ['sentence', at('B'), 'Es ist z.\u00a0B. hier.', undefined, 'de'],
     ['word', at('Last.', { part: 1, dx: 3 }), 'Last', 'Last.', 'en'],
     ['word', at('Last.', { part: 1, dx: 30 }), undefined, undefined, undefined],
     ['paragraph', at('今天', { part: 1, dx: 250 }), '今天天气很好。我们走吧。', undefined, 'zh'],

@@ -131,9 +131,11 @@ export class HitTester {
     if (!passage || !this._options.stillShows()) return undefined;
     const resultOf = (range: TextRange): HitResult => {
       const { start, end } = reading.blockRange(range);
+      const text = reading.text.slice(range.start, range.end);
       return {
         granularity,
-        text: reading.text.slice(range.start, range.end),
+        // "z. B." and "z.B." are one word to dictionaries and to the reader's own list.
+        text: granularity === 'word' ? text.replace(/\.\s/g, '.') : text,
         context: passage.context,
         cfi: this._rangeCfi(block, start, block, end),
         rect: box ?? { left: point.x, top: point.y, right: point.x, bottom: point.y },
