@@ -174,9 +174,8 @@ test('the picture under the pages shows also when the text library comes after i
   await expect.poll(async () => (await page.screenshot()).equals(before)).toBe(true);
 });
 
-test('after a book that took much memory the text library starts anew, and a page looks as it did', async ({
-  page,
-}) => {
+/** Tells, from the next start of the app on, how often the text library was started. */
+async function countLibraries(page: Page): Promise<void> {
   await page.addInitScript(() => {
     const instantiate = WebAssembly.instantiateStreaming;
     WebAssembly.instantiateStreaming = (...given) => {
@@ -185,14 +184,54 @@ test('after a book that took much memory the text library starts anew, and a pag
       return instantiate(...given);
     };
   });
-  const before = await readOverPicture(page);
-  await leaveBook(page);
+}
 
+async function readHeavyBook(page: Page): Promise<void> {
   const heavy = 'A paragraph that never ends takes all the memory that it can get. '.repeat(12_000);
   await importAndRead(page, { name: 'Heavy.txt', content: heavy });
   await leaveBook(page);
-  await expect(page.locator('html')).toHaveAttribute('data-libraries', '2', { timeout: 20_000 });
+}
+
+const expectNextLibrary = (page: Page) =>
+  expect(page.locator('html')).toHaveAttribute('data-libraries', '2', { timeout: 20_000 });
+
+test('after a book that took much memory the text library starts anew, and a page looks as it did', async ({
+  page,
+}) => {
+  await countLibraries(page);
+  const before = await readOverPicture(page);
+  await leaveBook(page);
+  await readHeavyBook(page);
+  await expectNextLibrary(page);
   await openFromShelf(page, 'A Long Story');
   await expect.poll(async () => (await page.screenshot()).equals(before)).toBe(true);
   await turnTo(page, 'Paragraph 1.');
+});
+
+test('a book that failed to open can be tried again after the text library was started anew', async ({ page }) => {
+  const renameBooks = (from: string, to: string) =>
+    page.evaluate(
+      async ([from, to]) => {
+        const documents = await (await navigator.storage.getDirectory()).getDirectoryHandle('documents');
+        const folder = await documents.getDirectoryHandle('books');
+        const files = folder as unknown as AsyncIterable<[string, { move(name: string): Promise<void> }]>;
+        const found = [];
+        for await (const [name, file] of files) if (name.endsWith(from)) found.push({ name, file });
+        for (const { name, file } of found) await file.move(name.slice(0, -from.length) + to);
+      },
+      [from, to] as const,
+    );
+  await countLibraries(page);
+  const before = await readOverPicture(page);
+  await leaveBook(page);
+  await readHeavyBook(page);
+  await renameBooks('.epub', '.gone');
+  await tile(page, 'A Long Story').click();
+  const retry = page.getByRole('alert').getByRole('button');
+  await expect(retry).toBeVisible();
+  await expectNextLibrary(page);
+  await page.waitForTimeout(500);
+  await renameBooks('.gone', '.epub');
+  await retry.click();
+  await expect.poll(async () => (await page.screenshot()).equals(before)).toBe(true);
 });

@@ -3,6 +3,7 @@ import type { Color } from '../common/color.ts';
 
 let instance: CanvasKit | undefined;
 let starting: Promise<void> | undefined;
+let memoryAtStart = 0;
 let memoryKept = 0;
 let tellLoaded: () => void;
 
@@ -17,7 +18,7 @@ export const skiaLoaded = new Promise<void>((resolve) => (tellLoaded = resolve))
 export function loadSkia(wasmUrl?: string): Promise<void> {
   starting ??= start(wasmUrl).then(
     (loaded) => {
-      instance = loaded;
+      use(loaded);
       tellLoaded();
     },
     (error: unknown) => {
@@ -34,10 +35,13 @@ export function loadSkia(wasmUrl?: string): Promise<void> {
  */
 export async function startNextSkia(wasmUrl?: string): Promise<() => void> {
   const next = await start(wasmUrl);
-  return () => {
-    instance = next;
-    memoryKept = 0;
-  };
+  return () => use(next);
+}
+
+function use(library: CanvasKit): void {
+  instance = library;
+  memoryAtStart = skiaMemory();
+  memoryKept = 0;
 }
 
 function start(wasmUrl: string | undefined): Promise<CanvasKit> {
@@ -64,7 +68,8 @@ export function noteSkiaMemory(): void {
 
 /** Bytes, as far as they were noted. */
 export function skiaMemoryKept(): number {
-  return memoryKept;
+  // A long paragraph takes the most while it is set. The library only grows when all that it began with is in use.
+  return skiaMemory() > memoryAtStart ? Math.max(memoryAtStart, memoryKept) : memoryKept;
 }
 
 /** Bytes of the library's memory, which grows when it must and never shrinks. */

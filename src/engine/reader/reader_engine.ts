@@ -93,8 +93,9 @@ export class ReaderEngine {
   ): Promise<BookInfo> {
     if (this._disposed) throw new BookWorkerException('disposed', 'reader disposed');
     this.close();
-    const { generations, events } = this._context;
+    const { generations, events, appearance } = this._context;
     const isNewest = generations.sameOpening();
+    void appearance.loadImage();
     let step = 'worker 启动失败';
     try {
       const book = await startBook(

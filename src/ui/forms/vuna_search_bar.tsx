@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import type { LanguageContext } from '../../common/app_language.ts';
 import { Icon } from '../controls/icons.tsx';
 import { prefersReducedMotion } from '../reduced_motion.ts';
@@ -11,15 +11,17 @@ export function defaultSearchHint({ tr }: LanguageContext): string {
   return tr('搜索书名、作者', 'Search books and authors');
 }
 
-/** One of the hints after the other. */
-export function useRotatingHint(hints: readonly string[]): string | undefined {
+/** One of the hints after the other, as long as the field can be seen: tabs and pages stay under an open book. */
+export function useRotatingHint(hints: readonly string[], field: RefObject<Element | null>): string | undefined {
   const [turn, setTurn] = useState(0);
   const rotates = hints.length > 1 && !prefersReducedMotion();
   useEffect(() => {
     if (!rotates) return;
-    const timer = setInterval(() => setTurn((last) => last + 1), hintInterval);
+    const timer = setInterval(() => {
+      if (getComputedStyle(field.current!).visibility === 'visible') setTurn((last) => last + 1);
+    }, hintInterval);
     return () => clearInterval(timer);
-  }, [rotates]);
+  }, [rotates, field]);
   return hints[turn % hints.length];
 }
 
@@ -44,9 +46,10 @@ export function VunaSearchBar({
   testId = 'search-bar',
 }: VunaSearchBarProps) {
   const context = useViewContext();
-  const hint = useRotatingHint(hints) ?? defaultSearchHint(context);
+  const bar = useRef<HTMLDivElement>(null);
+  const hint = useRotatingHint(hints, bar) ?? defaultSearchHint(context);
   return (
-    <div className={styles.bar}>
+    <div ref={bar} className={styles.bar}>
       <button type="button" className={styles.open} aria-label={label} data-testid={testId} onClick={onTap}>
         <Icon name="search" size={20} />
         <span key={hint}>{hint}</span>

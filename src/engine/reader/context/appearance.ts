@@ -22,16 +22,20 @@ export class Appearance {
     if (JSON.stringify(look) === JSON.stringify(this._look)) return false;
     this._look = look;
     const asset = backgroundAssetFor(look.background, look.themeColor);
-    if (asset !== this._asset) {
+    if (asset === this._asset) this._renew();
+    else {
       this._asset = asset;
-      this._image = undefined;
-      if (asset !== undefined) void this._load(asset);
+      void this.loadImage();
     }
-    this._renew();
     return true;
   }
 
-  private async _load(asset: string): Promise<void> {
+  /** Also for each book: the text library that made the last picture may have gone while none was open. */
+  async loadImage(): Promise<void> {
+    const asset = this._asset;
+    this._image = undefined;
+    this._renew();
+    if (asset === undefined) return;
     // The page does without a picture that can't be read.
     const image = await loadReaderBackground(asset).catch(() => undefined);
     if (!image || asset !== this._asset) return;

@@ -51,7 +51,7 @@ function QueryField({ state, input }: { readonly state: SearchState; readonly in
   return (
     <VunaSearchField
       value={state.text}
-      hint={useRotatingHint(state.hot.value?.keywords ?? []) ?? label}
+      hint={useRotatingHint(state.hot.value?.keywords ?? [], input) ?? label}
       label={label}
       onChange={state.change}
       onSubmit={state.submit}
