@@ -47,42 +47,60 @@ const books = [
 const turnsPerBook = 30;
 const turnsPerWord = 4;
 
-/** It brings fonts of its own. */
-const openedAgain = 'Moby-Dick';
-
 await measureInBrowser(
   Number(process.argv[2] ?? 4195),
   async (browser, origin) => {
-    const phone = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 3, hasTouch: true };
-    const page = await browser.newPage({ ...phone, baseURL: origin, serviceWorkers: 'block' });
-    await startApp(page);
-    const memory = await OwnMemory.watch(page);
-    const onShelf: number[] = [];
-    for (const path of books) {
-      await forgetTraffic(page);
-      await chooseFile(page, join(corpus!, path));
-      await page.getByTestId('import-confirm').click();
-      await readOn(page);
-      onShelf.push(await memory.atRest());
-    }
-    const [few, some, all] = [5, 15, 30].map((count) => onShelf[count - 1]!);
-    report('the page’s own memory on the shelf after 5 books', few!, 250, 'MB');
-    report('after 15', some!, 250, 'MB');
-    report('after 30', all!, 250, 'MB');
-    report('after 30 beyond that after 5', all! - few!, 50, 'MB');
-    console.log(`at its peak ${Math.round(memory.peak)} MB`);
-
-    const openings: number[] = [];
-    for (let i = 0; i < 12; i++) {
-      await tile(page, openedAgain).click();
-      await readOn(page, 2);
-      openings.push(await memory.atRest());
-    }
-    report('after 12 openings of one book beyond that after 2', openings.at(-1)! - openings[1]!, 10, 'MB');
+    const start = async () => {
+      const phone = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 3, hasTouch: true };
+      const page = await browser.newPage({ ...phone, baseURL: origin, serviceWorkers: 'block' });
+      await startApp(page);
+      return { page, memory: await OwnMemory.watch(page) };
+    };
+    await openAgain(await start());
+    await readAll(await start());
   },
   { configFile: 'vite.config.ts' },
 );
 process.exit(0);
+
+interface App {
+  readonly page: Page;
+  readonly memory: OwnMemory;
+}
+
+/** A book with fonts of its own. */
+async function openAgain({ page, memory }: App): Promise<void> {
+  await importBook(page, 'samples/moby-dick.epub');
+  const onShelf: number[] = [];
+  for (let i = 0; i < 12; i++) {
+    await readOn(page, 2);
+    onShelf.push(await memory.atRest());
+    await tile(page, 'Moby-Dick').click();
+  }
+  report('on the shelf after 12 openings of one book beyond that after 2', onShelf.at(-1)! - onShelf[1]!, 10, 'MB');
+  await page.close();
+}
+
+async function readAll({ page, memory }: App): Promise<void> {
+  const onShelf: number[] = [];
+  for (const path of books) {
+    await importBook(page, path);
+    await readOn(page);
+    onShelf.push(await memory.atRest());
+  }
+  const [few, some, all] = [5, 15, 30].map((count) => onShelf[count - 1]!);
+  report('the page’s own memory on the shelf after 5 books', few!, 250, 'MB');
+  report('after 15', some!, 250, 'MB');
+  report('after 30', all!, 250, 'MB');
+  report('after 30 beyond that after 5', all! - few!, 50, 'MB');
+  console.log(`at its peak ${Math.round(memory.peak)} MB`);
+}
+
+async function importBook(page: Page, path: string): Promise<void> {
+  await forgetTraffic(page);
+  await chooseFile(page, join(corpus!, path));
+  await page.getByTestId('import-confirm').click();
+}
 
 /** Turns pages forth and back, looks words up on the way, and returns to the shelf. */
 async function readOn(page: Page, turns = turnsPerBook): Promise<void> {
