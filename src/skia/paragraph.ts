@@ -3,7 +3,7 @@ import { clamp } from '../common/clamp.ts';
 import type { Rect } from '../common/geometry.ts';
 import type { FontBook } from './font_book.ts';
 import { breakLines } from './line_breaker.ts';
-import { type ParagraphPiece, type ParagraphStyle, buildParagraph } from './paragraph_builder.ts';
+import { type ParagraphPiece, type ParagraphStyle, buildParagraph, lengthOf } from './paragraph_builder.ts';
 import { sizedFont } from './sized_font.ts';
 import { skia } from './skia.ts';
 import { buildHyphenated, softHyphen } from './soft_hyphens.ts';
@@ -54,7 +54,7 @@ export class Paragraph {
     width: number,
     quickly = false,
   ) {
-    this.length = pieces.reduce((sum, piece) => sum + ('text' in piece ? piece.text.length : 1), 0);
+    this.length = lengthOf(pieces);
     this.direction = style.direction;
     this._evenHeight = style.linesGrow ? undefined : style.lineHeight;
     const build = builderFor(style, pieces);

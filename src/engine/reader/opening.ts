@@ -34,13 +34,12 @@ export async function startBook(
   try {
     const info = isCurrent() ? await worker.ready : undefined;
     if (!info || !isCurrent()) throw superseded();
-    const fonts = new FontRegistry();
     const images = new ImageStore(
       (path) => worker.bytesOf(path),
       (path) => worker.bytesOf(path, { maxBytes: imageResourceLimits.maxFileBytes }),
     );
-    const layouts = new LayoutEngine(fonts, images, appearance.paintSpec, scheduler);
-    return { key, language, info, contents: new BookContents(info), worker, fonts, images, layouts };
+    const layouts = new LayoutEngine(new FontRegistry(), images, appearance.paintSpec, scheduler);
+    return { key, language, info, contents: new BookContents(info), worker, images, layouts };
   } catch (error) {
     worker.dispose();
     throw error;

@@ -1,5 +1,4 @@
 import type { BookInfo } from '../../book/book_info.ts';
-import type { FontRegistry } from '../../layout/font_registry.ts';
 import type { ImageStore } from '../../layout/image_store.ts';
 import type { LayoutEngine } from '../../layout/layout_engine.ts';
 import type { BookWorker } from '../../worker/book_worker.ts';
@@ -14,7 +13,6 @@ export interface OpenBook {
   readonly info: BookInfo;
   readonly contents: BookContents;
   readonly worker: BookWorker;
-  readonly fonts: FontRegistry;
   readonly images: ImageStore;
   readonly layouts: LayoutEngine;
 }
