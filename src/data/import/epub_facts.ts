@@ -1,5 +1,5 @@
 import { detectBookLanguage, normalizeBookLanguage } from '../../common/book_language.ts';
-import { isDecodable, readImageSize } from '../../common/image_size.ts';
+import { isDecodable, readImageSize, startsWith } from '../../common/image_size.ts';
 import type { BookArchive } from '../../engine/book/book_archive.ts';
 import type { ManifestItem, PackageDocument } from '../../engine/book/package_document.ts';
 import { ResourceResolver } from '../../engine/book/resource_resolver.ts';
@@ -41,11 +41,10 @@ function coverItem({ manifest, cover }: PackageDocument): ManifestItem | undefin
 function recognisePicture(bytes: Uint8Array<ArrayBuffer>): BookCoverFile | undefined {
   const size = readImageSize(bytes);
   if (!size || !isDecodable(size)) return undefined;
-  const has = (at: number, ...signature: number[]) => signature.every((byte, i) => bytes[at + i] === byte);
   const cover = (ext: BookCoverFile['ext'], type: string) => ({ bytes: new Blob([bytes], { type }), ext });
-  if (bytes.length > 7 && has(0, 137, 80, 78, 71)) return cover('png', 'image/png');
-  if (has(0, 255, 216, 255)) return cover('jpg', 'image/jpeg');
-  if (has(0, 82, 73, 70, 70) && has(8, 87, 69, 66, 80)) return cover('webp', 'image/webp');
+  if (startsWith(bytes, 0, '\x89PNG')) return cover('png', 'image/png');
+  if (startsWith(bytes, 0, '\xff\xd8\xff')) return cover('jpg', 'image/jpeg');
+  if (startsWith(bytes, 0, 'RIFF')) return cover('webp', 'image/webp');
   return undefined;
 }
 
