@@ -112,12 +112,14 @@ class PageCanvas implements PageScreen, FrameClock {
     if (signal.aborted) return;
     this._surface.dispose();
     takeOver();
-    // On the same element: the browser takes long to give another one the graphics processor.
-    this._surface = this._makeSurface(this._surface.element);
+    // Another element: the library before leaves functions on its own. The browser takes long to open it for drawing.
+    this._surface = this._makeSurface();
+    this._surface.resize(1, 1);
+    this._surface.draw((canvas) => canvas.clear());
   }
 
-  private _makeSurface(element = document.createElement('canvas')): ScreenSurface {
-    const surface = new ScreenSurface(element);
+  private _makeSurface(): ScreenSurface {
+    const surface = new ScreenSurface(document.createElement('canvas'));
     surface.element.style.cssText = 'display: block; width: 100%; height: 100%';
     surface.onRestored = () => {
       for (const { view } of this._places) view.imagesLost();
