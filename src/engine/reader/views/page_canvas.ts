@@ -112,8 +112,9 @@ class PageCanvas implements PageScreen, FrameClock {
     if (signal.aborted) return;
     this._surface.dispose();
     takeOver();
-    // Another element: the library before leaves functions on its own. The browser takes long to open it for drawing.
+    // On a new element: the old library has left functions on its own, which would keep its memory.
     this._surface = this._makeSurface();
+    // Browsers take long to open an element for drawing; the next book doesn't wait for that.
     this._surface.resize(1, 1);
     this._surface.draw((canvas) => canvas.clear());
   }
