@@ -50,8 +50,9 @@ async function install() {
   await storeAhead(core.filter((file) => !isPage(file)));
   for (const extra of await extrasInUse()) {
     await storeAhead([extra]).catch((error) => {
-      // Where the network fails, this version comes another time. A file that the server has lost holds nothing up.
-      if (error instanceof TypeError) throw error;
+      // Where the network or the disk fails, this version comes another time. A file that the server has lost holds
+      // nothing up.
+      if (error.name !== 'Error') throw error;
     });
   }
   await storeAhead(core.filter(isPage));
