@@ -1,6 +1,29 @@
 import { isName } from './packs.mjs';
 
-/** Throws when a row would show the reader nothing, or hide what there is to show. */
+/** Whether the dictionary itself warns of a word, as in "屁股（粗俗）" or "（旧，冒犯）". */
+export const isCoarse = (translation) =>
+  /（[^（）]*(粗俗|骂人|脏话|冒犯|侮辱|歧视语|蔑称|禁忌|贬)[^（）]*）/.test(translation);
+
+const sensesIn = (line) => line.split(/；(?![^（]*）)/);
+
+/** What is left of a translation without coarse words and slang; maybe nothing. */
+export const decentSenses = (translation) =>
+  translation
+    .split('\n')
+    .flatMap((line) => {
+      const [, label, text] = /^((?:[a-z]+\. (?:& )?)*)(.*)$/.exec(line);
+      const decent = sensesIn(text).filter((sense) => !isCoarse(sense) && !/（[^（）]*俚/.test(sense));
+      return decent.length > 0 ? label + decent.join('；') : [];
+    })
+    .join('\n');
+
+/** A cock is a bird first. */
+function hasCoarseBeforeDecent(line) {
+  const marks = sensesIn(line).map(isCoarse);
+  return marks.includes(true) && marks.indexOf(true) < marks.lastIndexOf(false);
+}
+
+/** Throws when a row would show the reader nothing, hide what there is to show, or begin with a coarse word. */
 export function checkRows(lang, rows) {
   const byWord = new Map(rows.map((row) => [row[0], row]));
   const shown = (word) => {
@@ -11,11 +34,14 @@ export function checkRows(lang, rows) {
     const own = shown(word);
     if (!own) return `${word} leads nowhere`;
     if (!/\p{Script=Han}/u.test(own)) return `${word} has no Chinese`;
+    // The packs mark a whole line at its beginning.
+    if (lang === 'en' && own.split('\n').some(hasCoarseBeforeDecent)) return `${word} begins with a coarse sense`;
     if (isName(word, lang)) return [];
     // A word is looked up as it is written, at the start of a sentence too.
     const lower = shown(word.toLowerCase()) ?? own;
-    const meanings = lower.match(/\p{Script=Han}+/gu) ?? [];
-    return meanings.some((meaning) => own.includes(meaning)) ? [] : `${word} hides ${word.toLowerCase()}`;
+    const meanings = decentSenses(lower).match(/\p{Script=Han}+/gu) ?? [];
+    const isHidden = meanings.length > 0 && !meanings.some((meaning) => own.includes(meaning));
+    return isHidden ? `${word} hides ${word.toLowerCase()}` : [];
   });
   if (faults.length > 0) throw new Error(`${faults.length} faults in "${lang}":\n${faults.slice(0, 50).join('\n')}`);
   return rows;

@@ -1,4 +1,5 @@
 // The rows of the English dictionary: what is written by hand first, then what the open data gives.
+import { decentSenses } from './check_rows.mjs';
 import { inflectionsOf } from './inflections.mjs';
 import { phonetic } from './phonetic.mjs';
 import { englishWords, frequency, sensesOf, synonymsOf, usesOf } from './sources.mjs';
@@ -195,8 +196,11 @@ function joinCapitalised(rows) {
       continue;
     }
     const known = row.translation.split('\n');
-    const others = meaning.translation.replace(new RegExp(`；（${word}）[^；\\n]*`), '').split('\n');
-    const isNew = (line) => !known.includes(line) && !line.includes(`（${word}）`);
+    // Whoever meets a boy called Dick has no use for the slang.
+    const shown = row.translation.includes('（人名') ? decentSenses(meaning.translation) : meaning.translation;
+    const others = shown.replace(new RegExp(`；（${word}）[^；\\n]*`), '').split('\n');
+    // "Browning" has nothing to do with Mr Brown.
+    const isNew = (line) => line && !known.includes(line) && !line.includes(`（${word}）`) && !/^（[A-Z]/.test(line);
     row.translation = [...known, ...others.filter(isNew)].join('\n');
   }
   // What led to a row that has given way leads where that word now does: "Octopuses".
