@@ -21,7 +21,7 @@ export const homographs = new Set(lines('homographs.txt'));
 /** Word -> its sounds, for words that the open list lacks or gets wrong. */
 export const writtenSounds = new Map(lines('sounds.txt').map((line) => line.split('\t')));
 
-/** [sentence, translation] */
+/** [sentence, translation], and the one word that it illustrates where it must not stand under its others. */
 export const examples = lines('examples.txt').map((line) => line.split('\t'));
 
 /** The fields of each line: word, sounds, translation, and maybe an example with its translation; or form and word. */
