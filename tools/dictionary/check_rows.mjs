@@ -1,29 +1,10 @@
 import { isName } from './packs.mjs';
-
-/** Whether the dictionary itself warns of a word, as in "屁股（粗俗）" or "（旧，冒犯）". */
-export const isCoarse = (translation = '') =>
-  /（[^（）]*(粗俗|骂人|脏话|冒犯|侮辱|歧视语|蔑称|禁忌|贬)[^（）]*）/.test(translation);
-
-const sensesIn = (line) => line.split(/；(?![^（]*）)/);
-
-/** What is left of a translation without coarse words and slang; maybe nothing. */
-export const decentSenses = (translation) =>
-  translation
-    .split('\n')
-    .flatMap((line) => {
-      const [, label, text] = /^((?:[a-z]+\. (?:& )?)*)(.*)$/.exec(line);
-      const decent = sensesIn(text).filter((sense) => !isCoarse(sense) && !/（[^（）]*俚/.test(sense));
-      return decent.length > 0 ? label + decent.join('；') : [];
-    })
-    .join('\n');
+import { decentSenses, isCoarse, sensesIn } from './senses.mjs';
+import { wordsOf } from './text_files.mjs';
 
 /** A cock is a bird first. */
-function hasCoarseBeforeDecent(line) {
-  const marks = sensesIn(line).map(isCoarse);
-  return marks.includes(true) && marks.indexOf(true) < marks.lastIndexOf(false);
-}
-
-export const wordsOf = (sentence) => sentence.match(/\p{L}+(?:['-]\p{L}+)*/gu);
+const hasCoarseBeforeDecent = (line) =>
+  sensesIn(line).some((sense, i, senses) => isCoarse(senses[i - 1]) && !isCoarse(sense));
 
 /** Throws when a row would show the reader nothing, hide what there is to show, or be coarse where it needn't. */
 export function checkRows(lang, rows) {

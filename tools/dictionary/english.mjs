@@ -1,11 +1,11 @@
 // The rows of the English dictionary: what is written by hand first, then what the open data gives.
-import { decentSenses, isCoarse, wordsOf } from './check_rows.mjs';
 import { inflectionsOf } from './inflections.mjs';
 import { phonetic } from './phonetic.mjs';
+import { decentSenses, isCoarse, sensesIn } from './senses.mjs';
 import { englishWords, frequency, sensesOf, synonymsOf, usesOf } from './sources.mjs';
 import { americanTwin, withBritishEnding } from './spellings.mjs';
 import { contractions, withoutLastG } from './spoken_forms.mjs';
-import { examples, handWritten, homographs, unlikeTheirSynonyms } from './text_files.mjs';
+import { examples, handWritten, homographs, unlikeTheirSynonyms, wordsOf } from './text_files.mjs';
 import { translate, translatedWords } from './turned_round.mjs';
 
 const labels = { n: 'n. ', v: 'v. ', a: 'adj. ', r: 'adv. ' };
@@ -122,7 +122,7 @@ function fromSynonyms(word, rows) {
       // Of a word with many senses, ours is seldom the one that its translation begins with.
       if (sensesOf(other).length > 2) continue;
       // Its other meanings are its own.
-      found.push(`${line.split(/；(?![^（]*）)/)[0]}（同 ${other}）`);
+      found.push(`${sensesIn(line)[0]}（同 ${other}）`);
       break;
     }
   }

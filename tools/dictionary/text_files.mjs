@@ -24,5 +24,7 @@ export const writtenSounds = new Map(lines('sounds.txt').map((line) => line.spli
 /** [sentence, translation], and the one word that it illustrates where it must not stand under its others. */
 export const examples = lines('examples.txt').map((line) => line.split('\t'));
 
+export const wordsOf = (sentence) => sentence.match(/\p{L}+(?:['-]\p{L}+)*/gu);
+
 /** The fields of each line: word, sounds, translation, and maybe an example with its translation; or form and word. */
 export const packLines = (lang) => lines(`packs/${lang}.txt`).map((line) => line.split('\t'));
