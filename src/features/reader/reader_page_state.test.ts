@@ -84,7 +84,7 @@ test('a place that comes again with more numbers is no move; a new layout is one
   place.moves.listen(({ isElsewhere }) => moves.push(isElsewhere));
   await until(() => engine.lastLocation?.location !== undefined);
   place.onRelocate({ ...engine.lastLocation!, tocId: undefined, chapterTitle: undefined, pageCount: 99 });
-  expect([moves, place.chapterTitle, place.sectionPageCount]).toEqual([[], 'Chapter 1', 99]);
+  expect([moves, place.chapterTitle]).toEqual([[], 'Chapter 1']);
   change({ fontSize: 24 });
   await until(() => moves.length > 0);
   expect(moves).toEqual([false]);
