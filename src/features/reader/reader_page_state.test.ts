@@ -160,10 +160,10 @@ test('a look into a catalogue book moves nobody; the first turn does', async () 
 
 test('a refused guest token changes nothing for the reader', async () => {
   const screen = await app.open();
-  const { session, catalogRepository } = app.scope;
+  const { session, dictPacks } = app.scope;
   const { epoch } = session;
   app.service.accounts.revoke(session.scope.userId!);
-  catalogRepository.dictPacks().catch(() => {});
+  void dictPacks.refresh();
   await until(() => session.epoch > epoch && session.status === 'guest');
   await turn(screen);
   await passTime(7500);

@@ -71,8 +71,7 @@ async function setUp(action: ReaderTapAction = 'translate') {
     files: device.files,
     router: new DictRouter(device.files),
     session,
-    fetchManifest: async () => [],
-    downloadBytes: () => Promise.reject(new Error('offline')),
+    repository: { dictPacks: async () => [], downloadBytes: () => Promise.reject(new Error('offline')) },
   });
   const promptStore = new PromptStore(device.preferences);
   const services = {
