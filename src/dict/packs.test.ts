@@ -43,6 +43,17 @@ test.each([
       est: '助动词',
     },
   ],
+  [
+    'fr',
+    {
+      'L’été': /^n\. m\. 夏天/,
+      'demande-t-il': /^v\./,
+      'n’aide': /^v\./,
+      'T’inquiète': /^v\./,
+      nouvelle: /^adj\./,
+      dîna: /^v\. 吃晚饭/,
+    },
+  ],
   ['es', { contándoselo: '讲', detuvieron: '停', advierte: '警告', huyó: '逃', sentóse: '坐', luces: '光' }],
   [
     'es',
@@ -59,6 +70,18 @@ test.each([
       diles: '告诉',
       date: '给',
       María: /^n\. f\. 玛丽亚（女名）/,
+    },
+  ],
+  [
+    'es',
+    {
+      encontrado: /^v\./,
+      dado: /^v\./,
+      china: /^adj\./,
+      Querida: /^adj\./,
+      facilita: /^v\./,
+      hechos: /^n\./,
+      Marco: /^n\. m\. 马尔科（男名）/,
     },
   ],
   ['es', { libra: /磅[^]*（librar）/, dotes: /天赋[^]*（dotar）/, actúa: '行动', tiemblan: '颤抖', agrede: '攻击' }],
@@ -82,6 +105,17 @@ test.each([
     },
   ],
   ['de', { lässt: '让', herauskam: '出来', gekränkten: '委屈', glitzerte: '闪', wandte: '转', Bekanntem: '熟人' }],
+  [
+    'de',
+    {
+      gemacht: /^v\. 做/,
+      geschworen: /^v\. 发誓/,
+      schnelle: /^adj\./,
+      Sein: /^v\./,
+      langte: /^v\./,
+      brach: /^v\./,
+    },
+  ],
   [
     'de',
     {

@@ -18,6 +18,9 @@ export const unlikeTheirSynonyms = new Set(lines('unlike_their_synonyms.txt'));
 /** "tear v": this verb is another word than the noun that the entry begins with. */
 export const homographs = new Set(lines('homographs.txt'));
 
+/** "de gemacht": where a spelling may also be of another entry, that one comes first. */
+export const seldomMeant = new Set(lines('seldom_meant.txt'));
+
 /** Word -> its sounds, for words that the open list lacks or gets wrong. */
 export const writtenSounds = new Map(lines('sounds.txt').map((line) => line.split('\t')));
 
