@@ -24,7 +24,7 @@ await build({
       name: 'source-addresses',
       // Modules find their files beside their source, not beside the bundle.
       transform: (code, id) =>
-        id.includes('node_modules') ? null : code.replaceAll('import.meta.url', `'${pathToFileURL(id)}'`),
+        id.includes('node_modules') ? null : code.replaceAll('import.meta.url', JSON.stringify(pathToFileURL(id))),
     },
   ],
   build: {

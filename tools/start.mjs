@@ -1,4 +1,5 @@
-// `npm start` builds the app and serves it with the local service; `--dev` serves the sources with hot reload.
+// `npm start` builds the app and serves it with the local service; `--dev` serves the sources with hot reload. The word
+// `catalog` behind either asks for that edition: Windows' shells set no variable in front of a command.
 import { createServer as createProbe } from 'node:net';
 import { chdir } from 'node:process';
 import { fileURLToPath } from 'node:url';
@@ -8,6 +9,8 @@ const port = 4180;
 
 chdir(fileURLToPath(new URL('..', import.meta.url)));
 installPackages();
+const edition = process.argv.slice(2).find((word) => word !== '--dev');
+if (edition) process.env['VITE_EDITION'] = edition;
 process.env['SERVICE_STATE'] ??= '.state/service.json';
 if (process.env['VITE_EDITION'] === 'catalog') process.env['SERVICE_LONG_BOOKS'] = '1';
 const { build, createServer, preview } = await import('vite');

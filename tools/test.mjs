@@ -17,6 +17,15 @@ const steps = {
   webkit: ['playwright test --config e2e/webkit.config.ts'],
 };
 
+/** Node runs them itself: on Windows only a shell finds `npx`. */
+const programs = {
+  tsc: 'typescript/bin/tsc',
+  oxlint: 'oxlint/bin/oxlint',
+  prettier: 'prettier/bin/prettier.cjs',
+  vitest: 'vitest/vitest.mjs',
+  playwright: '@playwright/test/cli.js',
+};
+
 const at = process.argv.indexOf('--only');
 const wanted = at < 0 ? ['types', 'lint', 'unit', 'e2e'] : process.argv[at + 1].split(',');
 
@@ -29,7 +38,9 @@ if (wanted.includes('unit') && !existsSync('../shared/corpus')) {
 for (const step of wanted) {
   for (const command of steps[step]) {
     console.log(`\n> ${command}`);
-    const { status } = spawnSync('npx', ['--no-install', ...command.split(' ')], { stdio: 'inherit' });
+    const [program, ...options] = command.split(' ');
+    const script = `node_modules/${programs[program]}`;
+    const { status } = spawnSync(process.execPath, [script, ...options], { stdio: 'inherit' });
     if (status !== 0) process.exit(status ?? 1);
   }
 }

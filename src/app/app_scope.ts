@@ -12,6 +12,7 @@ import { LocalExcerptStore } from '../data/vocab/local_excerpt_store.ts';
 import { LocalVocabRepository } from '../data/vocab/local_vocab_repository.ts';
 import type { VocabRepository } from '../data/vocab/vocab_repository.ts';
 import { WordTranslationActivityStore } from '../data/vocab/word_translation_activity.ts';
+import { HttpDictPackRepository } from '../dict/dict_pack_repository.ts';
 import { DictPackStore } from '../dict/dict_pack_store.ts';
 import { DictRouter } from '../dict/dict_router.ts';
 import { ReaderSettingsController } from '../engine/settings/reader_settings_controller.ts';
@@ -84,8 +85,7 @@ function makeLaterServices(core: CoreScope): LaterServices {
       files,
       router: dictRouter,
       session,
-      fetchManifest: () => catalogRepository.dictPacks(),
-      downloadBytes: (url, onProgress) => catalogRepository.downloadBytes(url, onProgress),
+      repository: endings.own(new HttpDictPackRepository(session)),
     }),
     notes: endings.own(new NoteRepository(core, session)),
     resourceSources: endings.own(new HttpResourceSourceRepository(new PublicClient(apiOrigin), preferences)),

@@ -1,4 +1,4 @@
-const controls = 'button, a[href], input, select, textarea, [tabindex="0"]';
+const controls = 'button:not([tabindex]), a[href], input, select, textarea, [tabindex="0"]';
 /** Such an element counts as the active one for a moment longer. */
 const outOfReach = ':disabled, [hidden], [inert]';
 

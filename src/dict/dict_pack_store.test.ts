@@ -3,10 +3,10 @@ import { expect, test } from 'vitest';
 import { failed, succeeded } from '../../service/replies.ts';
 import { Held, lost, replaced } from '../../service/trouble.ts';
 import { sha256Hex } from '../common/sha256.ts';
-import { HttpCatalogRepository } from '../data/catalog/catalog_repository.ts';
 import { ServiceConnection } from '../data/testing/service_connection.ts';
 import { FakeDevice } from '../platform/testing/fake_device.ts';
 import { atEveryStep } from '../platform/testing/faults.ts';
+import { HttpDictPackRepository } from './dict_pack_repository.ts';
 import { DictPackStore } from './dict_pack_store.ts';
 import { DictRouter } from './dict_router.ts';
 import { dictionaryFile } from './testing/dictionaries_in_tests.ts';
@@ -33,14 +33,12 @@ async function openStore(given?: ServiceConnection, otherDevice?: FakeDevice) {
   const device = otherDevice ?? connection.device;
   const { session, client, service } = connection;
   await session.restore();
-  const catalog = new HttpCatalogRepository(session, device.preferences, false, client);
   const router = new DictRouter(device.files, { sha256: '', length: 0, load: () => Promise.reject(new Error()) });
   const store = new DictPackStore({
     files: device.files,
     router,
     session,
-    fetchManifest: () => catalog.dictPacks(),
-    downloadBytes: (url, onProgress) => catalog.downloadBytes(url, onProgress),
+    repository: new HttpDictPackRepository(session, client),
   });
   const meaning = async (word: string) => (await (await router.openForLanguage('es'))?.lookup(word))?.translation;
   return { connection, session, service, device, store, meaning };
@@ -136,11 +134,13 @@ test('whatever goes wrong, the old pack still answers and the reader is told wha
   const running = store.download('es');
   await held.arrived;
   service.disturb(
-    '/api/app/v1/books/1',
+    listPath,
     replaced(() => failed(401, 40100, '')),
   );
   service.accounts.revoke(session.scope.userId!);
-  await new HttpCatalogRepository(session, device.preferences, true).book('1').catch(() => {});
+  const { epoch } = session;
+  await store.refresh();
+  expect(session.epoch).toBeGreaterThan(epoch);
   held.release();
   await running;
   expect([...device.stored.files.keys()].sort()).toEqual(['support/dict/es.meta.json', 'support/dict/es.sqlite']);

@@ -5,21 +5,19 @@ import { FormatError } from '../common/errors.ts';
 import { asObject, decodeJson, objectsOf, textForm } from '../common/json_values.ts';
 import { sha256Hex } from '../common/sha256.ts';
 import { ResourceAuthorizationException } from '../data/api/api_exception.ts';
-import type { DownloadProgress } from '../data/catalog/catalog_repository.ts';
 import type { SessionManager } from '../data/session/session_manager.ts';
 import type { SessionScope } from '../data/session/session_scope.ts';
 import type { Files } from '../platform/storage/files.ts';
 import type { DictPackInfo, InstalledPack } from './dict_pack_info.ts';
 import { DictPackSnapshot, readDictPackInfo } from './dict_pack_info.ts';
+import type { HttpDictPackRepository } from './dict_pack_repository.ts';
 import type { DictRouter } from './dict_router.ts';
 
 export interface DictPackOptions {
   readonly files: Files;
   readonly router: DictRouter;
   readonly session: SessionManager;
-  /** Asks the service for the list of packs. */
-  readonly fetchManifest: () => Promise<readonly unknown[]>;
-  readonly downloadBytes: (url: string, onProgress: DownloadProgress) => Promise<Uint8Array<ArrayBuffer>>;
+  readonly repository: Pick<HttpDictPackRepository, 'dictPacks' | 'downloadBytes'>;
 }
 
 /** The downloadable dictionaries: which there are, what is installed and what is under way. One for the whole app. */
@@ -163,9 +161,9 @@ export class DictPackStore extends ChangeNotifier {
   }
 
   private _downloadBytes({ lang, size, url }: DictPackInfo, scope: SessionScope): Promise<Uint8Array<ArrayBuffer>> {
-    const { session, downloadBytes } = this._options;
+    const { session, repository } = this._options;
     scope.check(session);
-    return downloadBytes(url, (received, total) => {
+    return repository.downloadBytes(url, (received, total) => {
       scope.check(session);
       // The rest is for the installation.
       this._progress.set(lang, Math.min(received / (size || total || received || 1), 0.99));
@@ -180,7 +178,7 @@ export class DictPackStore extends ChangeNotifier {
 
   private async _loadManifest(): Promise<void> {
     try {
-      const listed = objectsOf(await this._options.fetchManifest()).map(readDictPackInfo);
+      const listed = objectsOf(await this._options.repository.dictPacks()).map(readDictPackInfo);
       const packs = listed.filter(({ lang }) => dictPackLanguages.includes(lang));
       this._manifest = new Map(packs.map((info) => [info.lang, info]));
       this._manifestError = undefined;

@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
-import { listen } from '../../../service/node_http.ts';
 import { succeeded } from '../../../service/replies.ts';
 import { replaced, unanswered } from '../../../service/trouble.ts';
-import { ResourceAuthorizationException, SessionChangedException } from '../api/api_exception.ts';
 import { HttpClient } from '../api/http_client.ts';
 import { ShelfOp } from '../library/library_models.ts';
 import { ServiceConnection } from '../testing/service_connection.ts';
@@ -97,12 +95,11 @@ test('ids beyond what a number holds arrive whole, in texts only where they stan
   });
 });
 
-test('the edition without a catalogue asks for dictionary packs and nothing else', async () => {
+test('the edition without a catalogue asks for nothing', async () => {
   const { repository, service } = connect({ catalog: false });
   await expect(repository.fetchShelf()).rejects.toThrow('阅读版不提供官方书库');
   await expect(repository.discoverHome('en', 2, 6)).rejects.toThrow('阅读版不提供官方书库');
   expect(service.log).toEqual([]);
-  expect(await repository.dictPacks()).toHaveLength(3);
 });
 
 test('the last discover home is there for this reader, in another size if need be', async () => {
@@ -115,45 +112,4 @@ test('the last discover home is there for this reader, in another size if need b
   expect(device.stored.preferences.has(`vuna.home.owner.v1.${session.scope.userId}.en.2.recommend.9`)).toBe(true);
   expect([9, 12].map((size) => repository.cachedHome('en', 2, size))).toEqual([{ size: '9' }, { size: '6' }]);
   expect(repository.cachedHome('en', 3, 6)).toBeUndefined();
-});
-
-test('files come with credentials from the service itself only, and tell how far they are', async () => {
-  const seen: (string | null)[][] = [];
-  const file = ({ request }: { readonly request: Request }) => {
-    seen.push([request.headers.get('authorization')?.slice(0, 6) ?? null, request.headers.get('cookie')]);
-    return new Response('words', { headers: { 'content-length': '5' } });
-  };
-  const [own, other] = [connect({ catalog: false }), connect({ catalog: false })];
-  own.service.on('GET', '/pack.gz', file);
-  other.service.on('GET', '/pack.gz', file);
-  other.service.on('GET', '/moved', () => Response.redirect('http://service.test/pack.gz'));
-  other.service.on('GET', '/expired', () => new Response('', { status: 403 }));
-  other.service.on('GET', '/gone', () => new Response('', { status: 410 }));
-  const [home, elsewhere] = await Promise.all([listen(own.service), listen(other.service)]);
-  const { session, device } = new ServiceConnection({ origin: home.origin, client: new HttpClient() });
-  const repository = new HttpCatalogRepository(session, device.preferences, false);
-
-  const progress: number[][] = [];
-  const bytes = await repository.downloadBytes('/pack.gz', (...step) => progress.push(step));
-  expect([new TextDecoder().decode(bytes), progress]).toEqual(['words', [[5, 5]]]);
-  await repository.downloadTo(`${elsewhere.origin}/pack.gz`, (chunks) => device.files.write('support', 'pack', chunks));
-  expect(await device.files.readText('support', 'pack')).toBe('words');
-  expect(seen).toEqual([
-    ['Bearer', null],
-    [null, null],
-  ]);
-
-  const failures = ['/moved', '/gone', '/expired'].map((path) =>
-    repository.downloadBytes(`${elsewhere.origin}${path}`),
-  );
-  await expect(failures[0]).rejects.toMatchObject({ code: 302, message: '词典下载失败（HTTP 302）' });
-  await expect(failures[1]).rejects.toMatchObject({ code: 410 });
-  await expect(failures[2]).rejects.toThrow(ResourceAuthorizationException);
-
-  const leave = () => {
-    throw new SessionChangedException();
-  };
-  await expect(repository.downloadBytes('/pack.gz', leave)).rejects.toThrow(SessionChangedException);
-  await Promise.all([home.close(), elsewhere.close()]);
-  await expect(repository.downloadBytes('/pack.gz')).rejects.toMatchObject({ code: 10000 });
 });

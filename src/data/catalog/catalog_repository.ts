@@ -2,19 +2,13 @@ import { StateError } from '../../common/errors.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject } from '../../common/json_values.ts';
 import type { Preferences } from '../../platform/storage/preferences.ts';
-import { ApiException } from '../api/api_exception.ts';
 import type { HttpClient, HttpRequest } from '../api/http_client.ts';
-import type { HttpResponse } from '../api/http_response.ts';
 import type { ShelfOp } from '../library/library_models.ts';
 import { parseTime, ShelfGroupInfo, ShelfSnapshot } from '../library/library_models.ts';
-import { downloadError, sendResource } from '../session/send_resource.ts';
 import type { ServiceCallOptions } from '../session/service_client.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
 import { HomeCache } from './home_cache.ts';
-
-/** What has been read of a download so far, and its announced length; 0 when there is none. */
-export type DownloadProgress = (received: number, total: number) => void;
 
 export interface BookQuery {
   readonly lang?: string;
@@ -36,10 +30,7 @@ export interface SearchQuery {
   readonly page: number;
 }
 
-/**
- * The client of the service's catalogue, of the reader's shelf there, and of the dictionary packs. The edition without
- * a catalogue gets the list of packs and their files, and nothing else.
- */
+/** The client of the service's catalogue and of the reader's shelf there. The reader's own edition gets none of it. */
 export class HttpCatalogRepository {
   private readonly _service: ServiceClient;
   private readonly _homes: HomeCache;
@@ -191,45 +182,6 @@ export class HttpCatalogRepository {
     return this._catalogEnabled && owner !== undefined ? this._homes.read({ owner, lang, level, size }) : undefined;
   }
 
-  // Dictionary packs
-
-  async dictPacks(): Promise<readonly unknown[]> {
-    const { packs } = await this._object('GET', ['dict-packs']);
-    return Array.isArray(packs) ? packs : [];
-  }
-
-  /** Downloads a dictionary pack into memory. */
-  async downloadBytes(url: string, onProgress?: DownloadProgress): Promise<Uint8Array<ArrayBuffer>> {
-    const parts: Uint8Array<ArrayBuffer>[] = [];
-    const collect = async (chunks: AsyncIterable<Uint8Array<ArrayBuffer>>) => {
-      for await (const chunk of chunks) parts.push(chunk);
-    };
-    await this.downloadTo(url, collect, onProgress);
-    return new Uint8Array(await new Blob(parts).arrayBuffer());
-  }
-
-  /** As `downloadBytes`, but hands the parts on as they arrive, to a file for example. */
-  async downloadTo(
-    url: string,
-    write: (chunks: AsyncIterable<Uint8Array<ArrayBuffer>>) => Promise<void>,
-    onProgress?: DownloadProgress,
-  ): Promise<void> {
-    const { session, http } = this._service;
-    const response = await sendResource(session, http, url);
-    const { status } = response;
-    if (status !== 200) {
-      response.cancel();
-      throw new ApiException(status, `词典下载失败（HTTP ${status}）`, { status });
-    }
-    const scope = session.scope;
-    try {
-      await write(counted(response, onProgress));
-    } catch (error) {
-      throw downloadError(error);
-    }
-    scope.check(session);
-  }
-
   private async _object(
     method: HttpRequest['method'],
     path: string[],
@@ -245,23 +197,11 @@ export class HttpCatalogRepository {
   }
 
   private async _call(method: HttpRequest['method'], path: string[], options?: ServiceCallOptions): Promise<unknown> {
-    if (path.join('/') !== 'dict-packs') this._checkCatalog();
+    this._checkCatalog();
     return this._service.call(method, path, options);
   }
 
   private _checkCatalog(): void {
     if (!this._catalogEnabled) throw new StateError('阅读版不提供官方书库');
-  }
-}
-
-async function* counted(
-  response: HttpResponse,
-  onProgress?: DownloadProgress,
-): AsyncGenerator<Uint8Array<ArrayBuffer>> {
-  let received = 0;
-  for await (const chunk of response.chunks()) {
-    received += chunk.length;
-    onProgress?.(received, response.contentLength ?? 0);
-    yield chunk;
   }
 }

@@ -9,9 +9,9 @@ import {
 } from '../../engine/book/zip_archive.ts';
 
 /** Runs a check of a book; whatever it throws becomes a `FormatError` with the message for the reader. */
-export function refuseUnsound(check: () => void): void {
+export function refuseUnsound<T>(check: () => T): T {
   try {
-    check();
+    return check();
   } catch (error) {
     if (error instanceof FormatError) throw error;
     throw new FormatError(error instanceof ArchiveError ? error.message : damaged);

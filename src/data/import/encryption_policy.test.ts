@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { ArchiveFiles } from './archive_files.ts';
+import { BookArchive } from '../../engine/book/book_archive.ts';
+import { readPackage } from '../../engine/book/package_document.ts';
 import { checkEpubFontObfuscationOnly } from './encryption_policy.ts';
 import { archiveOf } from './testing/test_archives.ts';
 
@@ -12,7 +13,7 @@ const data = (uri: string, algorithm = idpf) =>
     <enc:CipherData><enc:CipherReference URI="${uri}"/></enc:CipherData></enc:EncryptedData>`;
 
 function accepts(list: string | undefined, others: Readonly<Record<string, string>> = {}): boolean {
-  const archive = archiveOf({
+  const files = archiveOf({
     'META-INF/container.xml': '<container><rootfiles><rootfile full-path="OEBPS/book.opf"/></rootfiles></container>',
     'OEBPS/book.opf': `<package><manifest><item href="a.otf" media-type="application/vnd.ms-opentype"/>
       <item href="b%20c.ttf"/><item href="c1.xhtml" media-type="application/xhtml+xml"/>
@@ -21,8 +22,9 @@ function accepts(list: string | undefined, others: Readonly<Record<string, strin
     ...(list !== undefined && { 'META-INF/encryption.xml': list }),
     ...others,
   });
+  const archive = new BookArchive(files);
   try {
-    checkEpubFontObfuscationOnly(new ArchiveFiles(archive));
+    checkEpubFontObfuscationOnly(archive, readPackage(archive)!);
     return true;
   } catch (error) {
     expect(error).toMatchObject({ name: 'FormatError', message: '这本 EPUB 受版权保护（DRM），暂不支持' });

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { pngOfSize } from '../../common/testing/png_of_size.ts';
-import { readEpubCover, readEpubMetadata } from './epub_facts.ts';
-import { archiveOf, epubWith } from './testing/test_archives.ts';
+import { BookArchive } from '../../engine/book/book_archive.ts';
+import { readPackage } from '../../engine/book/package_document.ts';
+import { readEpubCover } from './epub_facts.ts';
+import { epubWith } from './testing/test_archives.ts';
 
 const png = pngOfSize(3, 2);
 const jpg = new Uint8Array([255, 216, 255, 192, 0, 17, 8, 0, 2, 0, 3]);
@@ -18,13 +20,15 @@ test.each([
     'png',
   ],
   ['its id', `<item href="x/a.png" media-type="image/png"/>${named}`, 'jpg'],
+  ['single quotes', "<item href='x/a.png' properties='cover-image'/>", 'png'],
+  ['a prefix', '<opf:meta name="cover" content="i"/><opf:item id="i" href="b.jpg"/>', 'jpg'],
   ['its page', '<item id="c" properties="cover-image" href="Text/cover.xhtml"/>', 'jpg'],
   ['nothing', '<item href="b.jpg" media-type="image/jpeg"/>', undefined],
   ['a picture of another kind', '<item href="c.gif" properties="cover-image"/>', undefined],
   ['a picture that would fill the memory', '<item href="d.png" properties="cover-image"/>', undefined],
 ])('finds a cover by %s', (_, items, ext) => {
-  const book = epubWith({
-    'OEBPS/book.opf': `<package>${items}</package>`,
+  const files = epubWith({
+    'OEBPS/book.opf': `<package xmlns:opf="http://www.idpf.org/2007/opf">${items}</package>`,
     'OEBPS/x/a.png': png,
     'OEBPS/x/Cover a.png': png,
     'OEBPS/b.jpg': jpg,
@@ -32,22 +36,6 @@ test.each([
     'OEBPS/d.png': pngOfSize(6000, 6000),
     'OEBPS/Text/cover.xhtml': '<body><img alt="" src="../b.jpg?x=1"/></body>',
   });
-  expect(readEpubCover(book)?.ext).toBe(ext);
-});
-
-test('a package that the container names wrongly is found by its name', () => {
-  const book = archiveOf({
-    'META-INF/container.xml': '<rootfile full-path="missing.opf"/>',
-    'OEBPS/content.opf': '<dc:title>A &#38; B</dc:title><dc:creator> </dc:creator>',
-  });
-  expect(readEpubMetadata(book)).toEqual({ title: 'A & B', creator: undefined, language: undefined });
-  expect(readEpubMetadata(new Uint8Array(9))).toEqual({});
-});
-
-test.each([
-  ['<dc:title>Alice&#39;s Adventures &#x2014; I</dc:title>', "Alice's Adventures — I"],
-  ['<dc:title dir="rtl">ספר 1!</dc:title>', '\u2067ספר 1!\u2069'],
-])('the title %s is read as the reader does', (element, title) => {
-  const book = epubWith({ 'OEBPS/book.opf': `<package><metadata>${element}</metadata></package>` });
-  expect(readEpubMetadata(book).title).toBe(title);
+  const archive = new BookArchive(files);
+  expect(readEpubCover(archive, readPackage(archive)!)?.ext).toBe(ext);
 });

@@ -1,15 +1,9 @@
 import { detectBookLanguage, normalizeBookLanguage } from '../../common/book_language.ts';
-import { BookArchive } from '../../engine/book/book_archive.ts';
-import { readPackage } from '../../engine/book/package_document.ts';
-import { isDecodable, readImageSize } from '../../common/image_size.ts';
-import { ArchiveFiles } from './archive_files.ts';
-
-/** What a book's package says of it; a value that is missing or blank is absent. */
-export interface EpubMetadata {
-  readonly title?: string | undefined;
-  readonly creator?: string | undefined;
-  readonly language?: string | undefined;
-}
+import { isDecodable, readImageSize, startsWith } from '../../common/image_size.ts';
+import type { BookArchive } from '../../engine/book/book_archive.ts';
+import type { ManifestItem, PackageDocument } from '../../engine/book/package_document.ts';
+import { ResourceResolver } from '../../engine/book/resource_resolver.ts';
+import { decodeText } from '../../engine/dom/text_decoding.ts';
 
 export interface BookCoverFile {
   readonly bytes: Blob;
@@ -18,106 +12,56 @@ export interface BookCoverFile {
 
 const sampleLength = 12_000;
 
-// None of these patterns looks beyond the next "<": a hostile file would make them run for hours.
-const packagePath = /full-path="([^"]+)"/;
-const packageItems = /<item\s[^<>]*>/gi;
-const metaElements = /<meta\s[^<>]*>/gi;
-const attributes = /(?<![\w:-])([\w:-]+)\s*=\s*"([^"]*)"/g;
-const pictureElements = /<img\s[^<>]*>/gi;
-
-/** The facts that an import shows, as the reader will read them. Never fails: a broken file just tells nothing. */
-export function readEpubMetadata(bytes: Uint8Array): EpubMetadata {
-  const { title, creator, language } = orElse(undefined, () => readPackage(new BookArchive(bytes))) ?? {};
-  return { title: title || undefined, creator: creator || undefined, language: language || undefined };
-}
+// None of the patterns in this file looks beyond the next "<": a hostile file would make them run for hours.
+const pictureAddress = /<img\s(?:[^<>]*?\s)?src\s*=\s*(["'])([^<>]+?)\1/i;
 
 /** The picture that the book names as its cover, when it is one that every device shows. */
-export function readEpubCover(bytes: Uint8Array): BookCoverFile | undefined {
-  return orElse(undefined, () => {
-    const files = new ArchiveFiles(bytes);
-    if (!files.named('mimetype')) return undefined;
-    const path = packagePath.exec(files.text(files.named('META-INF/container.xml')) ?? '')?.[1];
-    const entry = files.named(path) ?? files.entries.find(({ name }) => name.toLowerCase().endsWith('.opf'));
-    const document = files.text(entry);
-    const href = document && coverHref(document);
-    if (!href) return undefined;
-
-    let picture = resolve(entry!.name, href);
-    if (/\.(xhtml|html?)$/i.test(picture)) {
-      const page = files.text(files.named(picture)) ?? '';
-      const source = elements(page, pictureElements).find((image) => image['src'])?.['src'];
-      if (!source) return undefined;
-      picture = resolve(picture, source);
-    }
-    const file = files.named(picture);
-    return file && recognisePicture(files.read(file));
-  });
-}
-
-function coverHref(document: string): string | undefined {
-  const items = elements(document, packageItems).filter((item) => item['href']);
-  const named = items.find((item) => item['properties']?.split(/\s+/).includes('cover-image'));
-  if (named) return named['href'];
-  for (const meta of elements(document, metaElements)) {
-    if (meta['name']?.toLowerCase() !== 'cover' || !meta['content']) continue;
-    const item = items.find(({ id }) => id === meta['content']);
-    if (item) return item['href'];
+export function readEpubCover(archive: BookArchive, book: PackageDocument): BookCoverFile | undefined {
+  let file = archive.find(coverItem(book)?.path ?? '');
+  if (file && /\.(xhtml|html?)$/i.test(file.name)) {
+    const [, , address = ''] = pictureAddress.exec(decodeText(archive.read(file))) ?? [];
+    file = archive.find(ResourceResolver.resolve(file.name, address));
   }
-  const picture = items.find(
-    (item) =>
-      item['media-type']?.toLowerCase().startsWith('image/') &&
-      (item['id']?.toLowerCase() === 'cover' || item['href']!.split('/').at(-1)!.toLowerCase().includes('cover')),
-  );
-  return picture?.['href'];
+  return file && recognisePicture(archive.read(file));
 }
 
-/** The attributes of every element that the pattern finds, under lower-case names. */
-function elements(document: string, pattern: RegExp): Record<string, string>[] {
-  return Array.from(document.matchAll(pattern), ([tag]) =>
-    Object.fromEntries(Array.from(tag.matchAll(attributes), ([, name, value]) => [name!.toLowerCase(), value!])),
-  );
-}
-
-/** An archive path as seen from the file at `base`. */
-function resolve(base: string, reference: string): string {
-  const folder = base.slice(0, Math.max(0, base.lastIndexOf('/')));
-  const kept: string[] = [];
-  for (const part of `${folder}/${decodeURIComponent(reference.split(/[#?]/)[0]!)}`.split('/')) {
-    if (part === '..') kept.pop();
-    else if (part !== '' && part !== '.') kept.push(part);
-  }
-  return kept.join('/');
+function coverItem({ manifest, cover }: PackageDocument): ManifestItem | undefined {
+  const items = [...manifest.entries()];
+  const [, item] =
+    items.find(([, { properties }]) => properties.includes('cover-image')) ??
+    items.find(([id]) => id === cover) ??
+    items.find(
+      ([id, { path, mediaType }]) =>
+        mediaType.startsWith('image/') && (id.toLowerCase() === 'cover' || /cover[^/]*$/i.test(path)),
+    ) ??
+    [];
+  return item;
 }
 
 function recognisePicture(bytes: Uint8Array<ArrayBuffer>): BookCoverFile | undefined {
   const size = readImageSize(bytes);
   if (!size || !isDecodable(size)) return undefined;
-  const has = (at: number, ...signature: number[]) => signature.every((byte, i) => bytes[at + i] === byte);
   const cover = (ext: BookCoverFile['ext'], type: string) => ({ bytes: new Blob([bytes], { type }), ext });
-  if (bytes.length > 7 && has(0, 137, 80, 78, 71)) return cover('png', 'image/png');
-  if (has(0, 255, 216, 255)) return cover('jpg', 'image/jpeg');
-  if (has(0, 82, 73, 70, 70) && has(8, 87, 69, 66, 80)) return cover('webp', 'image/webp');
+  if (startsWith(bytes, 0, '\x89PNG')) return cover('png', 'image/png');
+  if (startsWith(bytes, 0, '\xff\xd8\xff')) return cover('jpg', 'image/jpeg');
+  if (startsWith(bytes, 0, 'RIFF')) return cover('webp', 'image/webp');
   return undefined;
 }
 
 /** The language that the book declares, else a guess from its text. */
-export function languageForEpubBytes(bytes: Uint8Array, declared: string | undefined): string {
-  return normalizeBookLanguage(declared) ?? detectBookLanguage(sampleEpubText(bytes));
+export function languageForEpub(archive: BookArchive, book: PackageDocument): string {
+  return normalizeBookLanguage(book.language) ?? detectBookLanguage(sampleEpubText(archive));
 }
 
 /** The first characters of the chapters' text, in the order of the archive. */
-function sampleEpubText(bytes: Uint8Array): string {
-  return orElse('', () => {
-    const files = new ArchiveFiles(bytes);
-    let sample = '';
-    for (const entry of files.entries) {
-      const name = entry.name.toLowerCase();
-      if (name.includes('nav') || !/\.(xhtml|html?)$/.test(name)) continue;
-      sample += textOf(files.text(entry)!);
-      if (sample.length >= sampleLength) break;
-    }
-    return sample.slice(0, sampleLength);
-  });
+function sampleEpubText(archive: BookArchive): string {
+  let sample = '';
+  for (const name of archive.names) {
+    if (/nav/i.test(name) || !/\.(xhtml|html?)$/i.test(name)) continue;
+    sample += textOf(decodeText(archive.read(archive.get(name)!)));
+    if (sample.length >= sampleLength) break;
+  }
+  return sample.slice(0, sampleLength);
 }
 
 function textOf(markup: string): string {
@@ -139,12 +83,4 @@ function withoutSpans(text: string, opening: RegExp, closing: RegExp): string {
     at = closing.lastIndex;
   }
   return [...kept, text.slice(at)].join(' ');
-}
-
-function orElse<T>(value: T, read: () => T): T {
-  try {
-    return read();
-  } catch {
-    return value;
-  }
 }

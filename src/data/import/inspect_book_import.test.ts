@@ -30,6 +30,17 @@ test('tells what a book is, from its package or from its name', async () => {
   expect(sha256).toBe('ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad');
 });
 
+test.each([
+  ['<dc:title>Alice&#39;s Adventures &#x2014; I</dc:title>', "Alice's Adventures — I"],
+  ['<dc:title dir="rtl">ספר 1!</dc:title>', '\u2067ספר 1!\u2069'],
+])('the title %s is read as the reader does, wherever the container looks for the package', async (element, title) => {
+  const book = epubWith({
+    'META-INF/container.xml': '<rootfile full-path="missing.opf"/>',
+    'OEBPS/book.opf': packageDocument.replace(/<dc:title.*<\/dc:title>/, element),
+  });
+  expect(await inspect('a.epub', book)).toMatchObject({ title });
+});
+
 test('a book that calls itself a whole novel gets the beginning of it, in whole characters', async () => {
   const long = (letter: string) => letter.repeat(20_000);
   const boastful = packageDocument.replace('Jane Austen', long('a ')).replace(' Sense &amp; Sensibility ', long('𝕒'));

@@ -2,15 +2,15 @@ import { detectBookLanguage } from '../../common/book_language.ts';
 import { FormatError } from '../../common/errors.ts';
 import { sha256Hex } from '../../common/sha256.ts';
 import { BookArchive } from '../../engine/book/book_archive.ts';
-import { readPackage } from '../../engine/book/package_document.ts';
+import { type PackageDocument, readPackage } from '../../engine/book/package_document.ts';
 import { findSection } from '../../engine/book/section_source.ts';
 import { archiveLimits } from '../../engine/book/zip_archive.ts';
-import { ArchiveFiles } from './archive_files.ts';
+import { decodeText } from '../../engine/dom/text_decoding.ts';
 import { type BookFile, extensionOf, longestAuthor, longestTitle, nameWithoutExtension } from './book_file.ts';
 import { checkEpubEntries, refuseUnsound } from './check_epub_entries.ts';
 import { decodeByMark, decodeTxtBytes } from './decode_txt_bytes.ts';
 import { checkEpubFontObfuscationOnly } from './encryption_policy.ts';
-import { type BookCoverFile, languageForEpubBytes, readEpubCover, readEpubMetadata } from './epub_facts.ts';
+import { type BookCoverFile, languageForEpub, readEpubCover } from './epub_facts.ts';
 import { unknownAuthor, unsupportedImportMessageFor } from './import_messages.ts';
 import { readBytes } from './read_bytes.ts';
 
@@ -70,23 +70,28 @@ function inspectTxt(bytes: Uint8Array): Facts {
 }
 
 function inspectEpub(bytes: Uint8Array): Facts {
-  refuseUnsound(() => {
+  return refuseUnsound(() => {
     checkEpubEntries(bytes);
-    const archive = new ArchiveFiles(bytes);
+    const archive = new BookArchive(bytes);
+    const mimetype = archive.get('mimetype');
     const isEpub =
-      archive.text(archive.named('mimetype'))?.trim() === 'application/epub+zip' &&
-      archive.named('META-INF/container.xml') &&
-      archive.entries.some(({ name }) => name.toLowerCase().endsWith('.opf')) &&
-      hasChapter(new BookArchive(bytes));
-    if (!isEpub) throw new FormatError('文件不是有效的 EPUB');
-    checkEpubFontObfuscationOnly(archive);
+      mimetype &&
+      decodeText(archive.read(mimetype)).trim() === 'application/epub+zip' &&
+      archive.get('META-INF/container.xml') &&
+      [...archive.names].some((name) => name.toLowerCase().endsWith('.opf'));
+    const book = isEpub && readPackage(archive);
+    if (!book || !hasChapter(archive, book)) throw new FormatError('文件不是有效的 EPUB');
+    checkEpubFontObfuscationOnly(archive, book);
+    return {
+      title: book.title || undefined,
+      author: book.creator || undefined,
+      lang: languageForEpub(archive, book),
+      cover: readEpubCover(archive, book),
+    };
   });
-  const { title, creator, language } = readEpubMetadata(bytes);
-  return { title, author: creator, lang: languageForEpubBytes(bytes, language), cover: readEpubCover(bytes) };
 }
 
 /** Without one the book would stand on the shelf and never open. */
-function hasChapter(archive: BookArchive): boolean {
-  const book = readPackage(archive);
-  return book?.spine.some(({ idref }) => archive.find(findSection(archive, book.manifest, idref).path)) ?? false;
+function hasChapter(archive: BookArchive, { manifest, spine }: PackageDocument): boolean {
+  return spine.some(({ idref }) => archive.find(findSection(archive, manifest, idref).path));
 }

@@ -159,7 +159,7 @@ const olderForms: readonly OlderForm[] = [
         lastTranslatedAt: { '["en","bank"]': time },
       },
     },
-    change: (storage, session) => new WordTranslationActivityStore(session, storage).record('en', 'Bank'),
+    change: (storage, session) => new WordTranslationActivityStore(session, storage).record('Bank', 'en'),
     async read(storage, session) {
       const activity = await new WordTranslationActivityStore(session, storage).load();
       const days = [new Date(2024, 11, 31), new Date(2025, 2, 7), new Date()].map((date) => activity.countOnDay(date));

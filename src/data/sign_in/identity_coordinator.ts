@@ -14,7 +14,7 @@ import { hasExpired } from '../session/token_request.ts';
 import type { AuthCredential, AuthProvider } from './auth_provider.ts';
 import type { AuthAttempt } from './auth_replies.ts';
 import { IdentityTicket } from './auth_replies.ts';
-import { LoginCoordinator } from './login_coordinator.ts';
+import { type IdentityLease, LoginCoordinator } from './login_coordinator.ts';
 import type { PolicyConsent } from './policy_consent.ts';
 import type { AuthCaller } from './sign_in_calls.ts';
 import {
@@ -62,12 +62,11 @@ export function isAuthorizationCancelled(error: unknown): boolean {
   return error instanceof ApiException && error.reason === cancelledReason;
 }
 
-const activeFlows = new WeakMap<SessionManager, IdentityCoordinator>();
-
 /** One re-verification or binding of the signed-in account. It holds the session from `begin` until `close`. */
 export class IdentityCoordinator implements AuthCaller {
   readonly login: LoginCoordinator;
   readonly consent: PolicyConsent;
+  private _lease: IdentityLease | undefined;
   private _operation: LoginSessionOperation | undefined;
   /** The last code sent to the account's own number, and to one that was typed. */
   private readonly _codes = new Map<'own' | 'typed', SentCode>();
@@ -85,31 +84,20 @@ export class IdentityCoordinator implements AuthCaller {
 
   /** Throws unless the flow is usable; gives the operation that the session's account calls ask for. */
   readonly check = (): LoginSessionOperation => {
-    if (!this._holdsSession() || !this._operation || this.session.status !== 'authed')
-      throw new SessionChangedException();
+    if (!this._operation || this.session.status !== 'authed') throw new SessionChangedException();
     this.session.checkLoginOperation(this._operation);
     return this._operation;
   };
 
   async begin(): Promise<void> {
     if (this._operation || this._closing) return void this.check();
-    const { session, login } = this;
-    const earlier = activeFlows.get(session);
-    if (earlier?._closing) await earlier.close();
-    // The reader may have left the sign-in page before the account was confirmed, and has no reason to open it again.
-    if (login.awaitsConfirmation) await login.retryStatus();
-    if (activeFlows.has(session) || login.busy || login.phase === 'statusUnknown') {
-      throw new ApiException(-1, '账号操作正在进行，请稍后重试');
-    }
-    if (session.status !== 'authed') throw new ApiException(serviceCode.accountNeeded, '请先登录正式账号');
-    activeFlows.set(session, this);
-    login.identityFlowActive = true;
+    this._lease = await this.login.leaseIdentities();
     try {
-      this._operation = await session.beginLoginOperation(() => this._holdsSession());
+      this._operation = await this.session.beginLoginOperation(() => !this._closing);
       this.check();
     } catch (error) {
       this._dropOperation();
-      this._release();
+      await this._lease.release();
       throw error;
     }
   }
@@ -120,9 +108,7 @@ export class IdentityCoordinator implements AuthCaller {
     this._dropOperation();
     this._codes.clear();
     this._resendAt.clear();
-    if (activeFlows.get(this.session) !== this) return;
-    await this.login.driver.close();
-    this._release();
+    await this._lease?.release();
   }
 
   authenticate(
@@ -283,18 +269,8 @@ export class IdentityCoordinator implements AuthCaller {
     return new IdentityTicket(attempt, verification);
   }
 
-  private _holdsSession(): boolean {
-    return !this._closing && activeFlows.get(this.session) === this;
-  }
-
   private _dropOperation(): void {
     if (this._operation) this.session.cancelLoginOperation(this._operation);
     this._operation = undefined;
-  }
-
-  private _release(): void {
-    if (activeFlows.get(this.session) !== this) return;
-    activeFlows.delete(this.session);
-    this.login.identityFlowActive = false;
   }
 }

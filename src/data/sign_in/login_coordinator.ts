@@ -32,6 +32,14 @@ export type LoginPhase = WorkingPhase | (typeof restingPhases)[number];
 /** What there is to say about the phase; the page words it. */
 export type LoginNotice = ActionFailure | 'pageClosed' | 'agreementsDeclined';
 
+/** The right to change the account's identities. Nobody else gets it, and nobody signs in, until it is released. */
+export interface IdentityLease {
+  /** Its holder is done with it, though `release` may have failed. */
+  readonly isOver: boolean;
+  /** Fails, and can be tried again, while a native page won't close. */
+  release(): Promise<void>;
+}
+
 /** The one place through which every sign-in of a session runs: one at a time, with a phase for the page to show. */
 export class LoginCoordinator extends ChangeNotifier {
   readonly driver: NativeAuthDriver;
@@ -45,7 +53,7 @@ export class LoginCoordinator extends ChangeNotifier {
   private _closesUnderWay = 0;
   private _phase: LoginPhase = 'idle';
   private _notice: LoginNotice | undefined;
-  private _identityFlowActive = false;
+  private _identityLease: IdentityLease | undefined;
   private _run: SignInRun | undefined;
   /** The step of the run that is under way; it goes on when the page closes. */
   private _step: Promise<unknown> | undefined;
@@ -94,13 +102,26 @@ export class LoginCoordinator extends ChangeNotifier {
   }
 
   get credentialCheckBusy(): boolean {
-    return this.busy || this._identityFlowActive || this._closesUnderWay > 0;
+    return this.busy || this._identityLease !== undefined || this._closesUnderWay > 0;
   }
 
-  set identityFlowActive(active: boolean) {
-    if (active === this._identityFlowActive) return;
-    this._identityFlowActive = active;
-    this.notifyListeners();
+  async leaseIdentities(): Promise<IdentityLease> {
+    if (this._identityLease?.isOver) await this._identityLease.release();
+    // The reader may have left the sign-in page before the account was confirmed, and has no reason to open it again.
+    if (this.awaitsConfirmation) await this.retryStatus();
+    if (this._identityLease || this.busy || this._phase === 'statusUnknown')
+      throw new ApiException(-1, '账号操作正在进行，请稍后重试');
+    if (this.session.status !== 'authed') throw new ApiException(serviceCode.accountNeeded, '请先登录正式账号');
+    const lease = {
+      isOver: false,
+      release: async () => {
+        lease.isOver = true;
+        if (this._identityLease === lease) await this.driver.close();
+        if (this._identityLease === lease) this._setLease(undefined);
+      },
+    };
+    this._setLease(lease);
+    return lease;
   }
 
   /** The latest that arrived, however old. */
@@ -245,10 +266,15 @@ export class LoginCoordinator extends ChangeNotifier {
     this.cancel().catch(logFailure('A native page stays open'));
   }
 
+  private _setLease(lease: IdentityLease | undefined): void {
+    this._identityLease = lease;
+    this.notifyListeners();
+  }
+
   private _checkFree(whileBusy = '登录正在进行，请稍候'): void {
     if (this.disposed) throw new SessionChangedException();
     if (this.busy) throw new ApiException(-1, whileBusy);
-    if (this._identityFlowActive) throw new ApiException(-1, '账号操作正在进行，请稍候');
+    if (this._identityLease) throw new ApiException(-1, '账号操作正在进行，请稍候');
     if (this._phase === 'statusUnknown') throw new ApiException(-1, '请先重试确认账号状态或安全退出');
   }
 

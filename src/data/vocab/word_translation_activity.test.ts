@@ -10,13 +10,13 @@ test('lookups count by word, by language and by local day', async () => {
   const store = new WordTranslationActivityStore(session, device);
   expect((await store.load()).hasRecords).toBe(false);
   await Promise.all([
-    store.record('en', 'Bank'),
-    store.record('en-GB', ' bank '),
-    store.record('de', 'Bank'),
-    store.record('en', ' '),
+    store.record('Bank', 'en'),
+    store.record(' bank ', 'en-GB'),
+    store.record('Bank', 'de'),
+    store.record(' ', 'en'),
   ]);
   vi.setSystemTime(new Date(2027, 0, 1));
-  await store.record('Klingon', '2');
+  await store.record('2', 'Klingon');
 
   const activity = await new WordTranslationActivityStore(session, device.restart()).load();
   const counts = [activity.count('BANK', 'en'), activity.count('bank', 'de'), activity.count('bank', 'fr')];
@@ -37,6 +37,6 @@ test('damaged counts are told and not overwritten', async () => {
   await device.records.setAll({ [key]: '{"words":{"a":0,"b":-1,"c":"2","d":3}}' });
   expect([...(await store.load()).words]).toEqual([['d', 3]]);
   await device.records.setAll({ [key]: '{"words":[]}' });
-  await expect(store.record('en', 'bank')).rejects.toThrow('查词计数格式无效');
+  await expect(store.record('bank', 'en')).rejects.toThrow('查词计数格式无效');
   expect(await device.records.get(key)).toBe('{"words":[]}');
 });

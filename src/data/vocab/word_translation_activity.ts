@@ -60,7 +60,7 @@ export class WordTranslationActivityStore {
     private readonly _storage: RecordStorage,
   ) {}
 
-  async record(language: string, word: string): Promise<void> {
+  async record(word: string, language: string): Promise<void> {
     if (word.trim() === '') return;
     await this._run(async (owner) => {
       const now = new Date();

@@ -29,6 +29,8 @@ export interface PackageDocument {
   readonly spine: readonly { readonly idref: string; readonly linear: boolean }[];
   /** Id of the older kind of contents. */
   readonly ncx: string;
+  /** Id of the cover, as older books name it. */
+  readonly cover: string;
 }
 
 export function readPackage(archive: BookArchive): PackageDocument | undefined {
@@ -65,6 +67,7 @@ export function readPackage(archive: BookArchive): PackageDocument | undefined {
     manifest,
     spine: readSpine(spine),
     ncx: idOf(spine?.attributes['toc']),
+    cover: idOf(findElements(metadata, 'meta').find(namesCover)?.attributes['content']),
   };
 }
 
@@ -103,6 +106,10 @@ const noElement: RElement = {
 /** Blanks around an id don't count. */
 function idOf(text: string | undefined): string {
   return text?.trim() ?? '';
+}
+
+function namesCover({ attributes }: RElement): boolean {
+  return attributes['name']?.toLowerCase() === 'cover' && Boolean(attributes['content']);
 }
 
 function isPrePaginated(metadata: RElement): boolean {

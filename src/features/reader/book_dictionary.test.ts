@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { lost } from '../../../service/trouble.ts';
 import { FakeViewContext } from '../../app/testing/fake_view_context.ts';
-import { HttpCatalogRepository } from '../../data/catalog/catalog_repository.ts';
 import { ShelfBook } from '../../data/library/shelf_book.ts';
 import { PromptStore } from '../../data/settings/prompt_store.ts';
 import { ServiceConnection } from '../../data/testing/service_connection.ts';
+import { HttpDictPackRepository } from '../../dict/dict_pack_repository.ts';
 import { DictPackStore } from '../../dict/dict_pack_store.ts';
 import { DictRouter } from '../../dict/dict_router.ts';
 import type { HitMessage } from '../../engine/reader/context/hit_message.ts';
@@ -15,14 +15,12 @@ import { OpenReading } from './open_reading.ts';
 async function openSpanishBook() {
   const { session, client, service, device } = new ServiceConnection();
   await session.restore();
-  const catalog = new HttpCatalogRepository(session, device.preferences, false, client);
   const dictRouter = new DictRouter(device.files);
   const dictPacks = new DictPackStore({
     files: device.files,
     router: dictRouter,
     session,
-    fetchManifest: () => catalog.dictPacks(),
-    downloadBytes: (url, onProgress) => catalog.downloadBytes(url, onProgress),
+    repository: new HttpDictPackRepository(session, client),
   });
   const toasts: string[] = [];
   const reading = new OpenReading(

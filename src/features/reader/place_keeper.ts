@@ -82,15 +82,6 @@ export class PlaceKeeper extends ChangeNotifier {
     return this._chapterTitle;
   }
 
-  /** From 1; none while the text scrolls, like `sectionPageCount`. */
-  get sectionPage(): number | undefined {
-    return this._last?.page;
-  }
-
-  get sectionPageCount(): number | undefined {
-    return this._last?.pageCount;
-  }
-
   onRelocate(location: Location): void {
     const before = this._last;
     this._last = location;

@@ -84,7 +84,7 @@ test('a place that comes again with more numbers is no move; a new layout is one
   place.moves.listen(({ isElsewhere }) => moves.push(isElsewhere));
   await until(() => engine.lastLocation?.location !== undefined);
   place.onRelocate({ ...engine.lastLocation!, tocId: undefined, chapterTitle: undefined, pageCount: 99 });
-  expect([moves, place.chapterTitle, place.sectionPageCount]).toEqual([[], 'Chapter 1', 99]);
+  expect([moves, place.chapterTitle]).toEqual([[], 'Chapter 1']);
   change({ fontSize: 24 });
   await until(() => moves.length > 0);
   expect(moves).toEqual([false]);
@@ -160,10 +160,10 @@ test('a look into a catalogue book moves nobody; the first turn does', async () 
 
 test('a refused guest token changes nothing for the reader', async () => {
   const screen = await app.open();
-  const { session, catalogRepository } = app.scope;
+  const { session, dictPacks } = app.scope;
   const { epoch } = session;
   app.service.accounts.revoke(session.scope.userId!);
-  catalogRepository.dictPacks().catch(() => {});
+  void dictPacks.refresh();
   await until(() => session.epoch > epoch && session.status === 'guest');
   await turn(screen);
   await passTime(7500);

@@ -2,7 +2,7 @@ import { AppScope } from '../../app/app_scope.ts';
 import type { LanguageContext } from '../../common/app_language.ts';
 import type { Appearance } from '../../common/appearance.ts';
 import { AppearanceSync } from '../../data/settings/appearance_sync.ts';
-import { optionNames, type PageMode, pageModes, targetLanguageLabels } from '../../engine/settings/reader_options.ts';
+import { optionNames, type PageMode, targetLanguageLabels } from '../../engine/settings/reader_options.ts';
 import { SettingsGroup, SettingsTile } from '../../ui/pages/settings_group.tsx';
 import { useNotifier } from '../../ui/use_notifier.ts';
 import { useViewContext } from '../../ui/view_context.ts';
@@ -14,10 +14,10 @@ export function appearanceLabels({ tr }: LanguageContext): Record<Appearance, st
 
 export function pageModeLabels({ tr }: LanguageContext): Record<PageMode, string> {
   return {
-    simulation: tr(pageModes.simulation.label, 'Page curl'),
-    slide: tr(pageModes.slide.label, 'Horizontal slide'),
-    scroll: tr(pageModes.scroll.label, 'Vertical scroll'),
-    cover: tr(pageModes.cover.label, 'Cover transition'),
+    simulation: tr('仿真翻页', 'Page curl'),
+    slide: tr('左右滑动', 'Horizontal slide'),
+    scroll: tr('上下滚动', 'Vertical scroll'),
+    cover: tr('覆盖翻页', 'Cover transition'),
   };
 }
 

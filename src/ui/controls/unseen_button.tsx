@@ -6,13 +6,13 @@ interface UnseenButtonProps {
 }
 
 /**
- * Does for a screen reader, which keeps the fingers to itself, what a gesture or key does for others. It never takes
- * the focus, which stays where the keys are heard.
+ * Does for a screen reader, which keeps the fingers to itself, what a gesture or key does for others. Tab passes it by,
+ * but some screen readers give it the focus and send it their Enter, which the page would take otherwise.
  */
 export function UnseenButton({ label, onTap }: UnseenButtonProps) {
   return (
-    <span className={styles.unseen} role="button" onClick={onTap}>
+    <button type="button" className={styles.unseen} tabIndex={-1} onClick={onTap}>
       {label}
-    </span>
+    </button>
   );
 }

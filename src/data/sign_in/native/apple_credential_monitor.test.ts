@@ -72,7 +72,7 @@ test('nothing is asked where checks are off, and an answer counts for nothing on
   expect(off.app.requestsTo('/me/apple-credential')).toBe(0);
 
   const { kits, app, check } = await watched('revoked');
-  kits.answers['apple.getCredentialState'] = () => ((app.login.identityFlowActive = true), 'revoked');
+  kits.answers['apple.getCredentialState'] = () => app.login.leaseIdentities().then(() => 'revoked');
   await check();
   expect([kits.count('apple.getCredentialState'), app.session.status]).toEqual([1, 'authed']);
 });

@@ -71,8 +71,7 @@ async function setUp(action: ReaderTapAction = 'translate') {
     files: device.files,
     router: new DictRouter(device.files),
     session,
-    fetchManifest: async () => [],
-    downloadBytes: () => Promise.reject(new Error('offline')),
+    repository: { dictPacks: async () => [], downloadBytes: () => Promise.reject(new Error('offline')) },
   });
   const promptStore = new PromptStore(device.preferences);
   const services = {
@@ -106,7 +105,7 @@ test('a tapped word is looked up in the dictionary of its own language, and then
   expect(card.lookup).toBe('waiting');
   await settle();
   expect([card.lookup, openForLanguage.mock.calls]).toEqual(['found', [['fr']]]);
-  expect(count.mock.calls).toEqual([['fr', 'merci']]);
+  expect(count.mock.calls).toEqual([['merci', 'fr']]);
   expect(recorder.recordTranslation.mock.calls).toEqual([[ranges, 'word']]);
 
   host.onTap(testHit('word', 'こんにちは', { language: undefined }));

@@ -65,6 +65,14 @@ test('a word of more than 200 units is counted but not saved', async () => {
   expect(context.onTranslated).toHaveBeenCalledOnce();
 });
 
+test('a card that is closed as soon as its meaning shows has saved and counted it', async () => {
+  const { context, card, lookUp } = open();
+  card.addListener(() => card.entry && card.dispose());
+  await lookUp(entry);
+  expect(context.savedGlosses).toEqual(['n. 王子']);
+  expect(context.onTranslated).toHaveBeenCalledOnce();
+});
+
 test.each(['closed', 'of another reader'])('a card that is %s saves and counts nothing', async (how) => {
   const { context, card, lookUp } = open();
   const answered = lookUp(entry);

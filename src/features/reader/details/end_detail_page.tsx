@@ -1,5 +1,6 @@
+import { entrance } from '../../../ui/entrance.ts';
 import { useSelected } from '../../../ui/use_notifier.ts';
-import type { ViewContext } from '../../../ui/view_context.ts';
+import { useViewContext, type ViewContext } from '../../../ui/view_context.ts';
 import type { OpenReading } from '../open_reading.ts';
 import type { ReaderPageState } from '../reader_page_state.ts';
 import styles from './end_detail_page.module.css';
@@ -8,9 +9,16 @@ import type { DetailedBook } from './reading_detail_state.ts';
 
 /** The page after the last one. It shows the status that the library has: a jump here finishes no book. */
 export function EndDetailPage({ screen: { reading, recorder, end } }: { readonly screen: ReaderPageState }) {
+  const { tr } = useViewContext();
   const reloadToken = useSelected(end, () => end.reloadToken);
   return (
-    <div className={styles.page} data-testid="reader-end-detail-page">
+    <div
+      className={styles.page}
+      role="group"
+      aria-label={tr('阅读明细', 'Reading details')}
+      {...entrance}
+      data-testid="reader-end-detail-page"
+    >
       <ReadingDetailSheet
         book={detailedBook(reading)}
         store={recorder.store}

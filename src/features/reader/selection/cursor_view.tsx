@@ -70,7 +70,8 @@ export function CursorView({ engine, area, text, hasActions, onTake }: CursorVie
     if (move && shiftKey && hasActions) cursor.select(move);
     else if (move) {
       if (!cursor.move(move) && !repeat) void cursor.turn(move.step);
-    } else if (key === 'Enter' && text.selection) area.current!.querySelector('button')!.focus();
+    } else if (key === 'Enter' && text.selection)
+      area.current!.querySelector<HTMLElement>('button:not([tabindex])')!.focus();
     else if (key === 'Enter' && stop && !repeat) {
       onTake(stop.point, withControl ? 'paragraph' : shiftKey ? 'sentence' : stop.isLink ? 'link' : 'word');
     } else if (key === 'Escape' && !text.selection) leave();

@@ -3,6 +3,7 @@ import { debugLog, describeError } from '../../../common/debug_log.ts';
 import { boundingRect, rectHeight, rectWidth } from '../../../common/geometry.ts';
 import { saveExcerpt } from '../../../data/vocab/book_excerpts.ts';
 import { VocabDraft } from '../../../data/vocab/vocab_draft.ts';
+import { afterFrame } from '../../../engine/reader/context/after_frame.ts';
 import type { HitMessage } from '../../../engine/reader/context/hit_message.ts';
 import type { ReaderSelection } from '../../../engine/reader/text/hit_tester.ts';
 import type { ReaderSelectionAction } from '../../../engine/settings/reader_options.ts';
@@ -103,7 +104,8 @@ export class SelectionActions {
       reading.check();
       await services.notes.add(reading.bookKey, body, cfi, text);
       marks.onSaved();
-      reading.toast(({ tr }) => tr('已保存笔记', 'Note saved'));
+      // Once the form has closed: a screen reader drops it for the word to which the focus returns.
+      void afterFrame().then(() => reading.toast(({ tr }) => tr('已保存笔记', 'Note saved')));
     };
     showNoteSheet(new NoteEditor(text, '', services.notes.draft(reading.bookKey, cfi), store), language);
   }

@@ -1,6 +1,5 @@
 import { clamp } from '../../../common/clamp.ts';
 import { cssColor } from '../../../common/color.ts';
-import { readerOptionLabel } from '../../../engine/settings/reader_option_label.ts';
 import { autoPageDirections, autoPageGuideColors, optionNames } from '../../../engine/settings/reader_options.ts';
 import type { ReaderSettingsController } from '../../../engine/settings/reader_settings_controller.ts';
 import { showVunaPanelSheet } from '../../../ui/layers/panel_sheet.tsx';
@@ -55,7 +54,7 @@ function AutoPagePanel({ settings: controller, onStop }: AutoPagePanelProps) {
                 data-testid={`auto-dir-${direction}`}
                 onClick={() => controller.change({ autoPageDirection: direction })}
               >
-                {readerOptionLabel(context, autoPageDirections[direction].label)}
+                {tr(...autoPageDirections[direction])}
               </button>
             ))}
           </div>
@@ -64,8 +63,8 @@ function AutoPagePanel({ settings: controller, onStop }: AutoPagePanelProps) {
           {guideLabel}
           <div className={styles.dots}>
             {optionNames(autoPageGuideColors).map((guide) => {
-              const { color } = autoPageGuideColors[guide];
-              const label = readerOptionLabel(context, autoPageGuideColors[guide].label);
+              const { color, label: names } = autoPageGuideColors[guide];
+              const label = tr(...names);
               return (
                 <button
                   key={guide}

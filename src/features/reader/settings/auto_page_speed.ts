@@ -1,4 +1,4 @@
-/** The labels are the same in both languages. */
+/** The panel shows the same labels in both languages; screen readers tell the English ones. */
 export const autoPageSpeedStops = [
   { speed: 0.5, label: '慢', english: 'Slow' },
   { speed: 1, label: '1.0', english: '1.0' },

@@ -4,7 +4,6 @@ import { cssColor } from '../../../common/color.ts';
 import { logFailure } from '../../../common/debug_log.ts';
 import { AppearanceSync } from '../../../data/settings/appearance_sync.ts';
 import { ReaderBackgroundPreview } from '../../../engine/paint/reader_background_preview.tsx';
-import { readerOptionLabel } from '../../../engine/settings/reader_option_label.ts';
 import {
   optionNames,
   readerBackgrounds,
@@ -69,7 +68,7 @@ export function BrightnessPanel({ settings: controller, brightnessService }: Bri
               background: theme === 'night' ? '#242d38' : cssColor(readerThemeColors[theme].pageColor),
               color: cssColor(ReaderPanelStyle.accent(theme)),
             }}
-            aria-label={readerOptionLabel(context, readerThemeColors[theme].label)}
+            aria-label={tr(...readerThemeColors[theme].label)}
             aria-pressed={theme === settings.themeColor}
             data-testid={`theme-color-${theme}`}
             onClick={() => chooseTheme(theme)}
@@ -85,7 +84,7 @@ export function BrightnessPanel({ settings: controller, brightnessService }: Bri
             key={background}
             type="button"
             className={styles.background}
-            aria-label={readerOptionLabel(context, readerBackgrounds[background].label)}
+            aria-label={tr(...readerBackgrounds[background])}
             aria-pressed={background === settings.background}
             data-testid={`reader-background-${background}`}
             onClick={() => controller.change({ background })}

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { clamp } from '../../../common/clamp.ts';
-import { readerOptionLabel } from '../../../engine/settings/reader_option_label.ts';
 import { lineHeightPresets, marginPresets, optionNames, pageModes } from '../../../engine/settings/reader_options.ts';
 import type { ReaderSettingsController } from '../../../engine/settings/reader_settings_controller.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
@@ -115,11 +114,7 @@ function MainView({ controller, hasVolumeKeys, onOpen }: MainViewProps) {
             'settings-entry-indent',
             settings.textIndent ? tr('首行缩进', 'First-line indent') : tr('首行顶格', 'No indent'),
           )}
-          {entry(
-            'pageMode',
-            'settings-entry-page-mode',
-            readerOptionLabel(context, pageModes[settings.pageMode].label),
-          )}
+          {entry('pageMode', 'settings-entry-page-mode', tr(...pageModes[settings.pageMode]))}
         </div>
         {hasVolumeKeys && (
           <label className={styles.volumeKeys}>

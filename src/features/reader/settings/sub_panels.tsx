@@ -1,4 +1,3 @@
-import { readerOptionLabel } from '../../../engine/settings/reader_option_label.ts';
 import {
   optionNames,
   pageModes,
@@ -19,14 +18,13 @@ interface SubPanelProps {
 }
 
 export function FontPanel({ controller, onBack }: SubPanelProps) {
-  const context = useViewContext();
-  const { tr } = context;
+  const { tr } = useViewContext();
   const chosen = controller.settings.fontFamily;
   return (
     <div data-testid="font-panel">
       <SubPanelHeader
         title={tr('字体', 'Font')}
-        subtitle={tr('当前选择 · ', 'Selected · ') + readerOptionLabel(context, readerFontFamilies[chosen].label)}
+        subtitle={tr('当前选择 · ', 'Selected · ') + tr(...readerFontFamilies[chosen])}
         onBack={onBack}
       />
       <div className={`${styles.body} ${styles.thirds}`}>
@@ -41,7 +39,7 @@ export function FontPanel({ controller, onBack }: SubPanelProps) {
             <span className={styles.sample} data-font={fontFamily} aria-hidden="true">
               Aa
             </span>
-            {readerOptionLabel(context, readerFontFamilies[fontFamily].label)}
+            {tr(...readerFontFamilies[fontFamily])}
           </Choice>
         ))}
       </div>
@@ -136,7 +134,7 @@ export function PageModePanel({ controller, onBack, autoPaging, onToggleAutoPage
               testId={`reader-layout-${layoutMode}`}
               onTap={() => controller.change({ layoutMode })}
             >
-              {readerOptionLabel(context, readerLayoutModes[layoutMode].label)}
+              {tr(...readerLayoutModes[layoutMode])}
             </Choice>
           ))}
         </div>
@@ -154,7 +152,7 @@ export function PageModePanel({ controller, onBack, autoPaging, onToggleAutoPage
             testId={`page-mode-${pageMode}`}
             onTap={() => controller.change({ pageMode })}
           >
-            {readerOptionLabel(context, pageModes[pageMode].label)}
+            {tr(...pageModes[pageMode])}
           </Choice>
         ))}
       </div>

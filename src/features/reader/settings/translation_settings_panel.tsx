@@ -1,11 +1,11 @@
 import { useEffect, useRef } from 'react';
 import type { LanguageContext } from '../../../common/app_language.ts';
 import type { ValueNotifier } from '../../../common/change_notifier.ts';
-import { readerOptionLabel } from '../../../engine/settings/reader_option_label.ts';
 import {
   optionNames,
   type ReaderTapAction,
   readerTapActions,
+  type TargetLanguage,
   targetLanguageLabels,
 } from '../../../engine/settings/reader_options.ts';
 import { Icon } from '../../../ui/controls/icons.tsx';
@@ -39,6 +39,12 @@ const tapUnits: Readonly<Record<TapPage, readonly [string, string]>> = {
   triple: ['段落', 'paragraph'],
 };
 
+const englishNames: Readonly<Record<TargetLanguage, string>> = {
+  'zh-Hans': 'Simplified Chinese',
+  'zh-Hant': 'Traditional Chinese',
+  en: 'English',
+};
+
 export interface TranslationSettingsPanelProps extends TranslationSettingsHost {
   readonly speaking: ValueNotifier<boolean>;
   readonly onCollapse: () => void;
@@ -67,7 +73,7 @@ export function TranslationSettingsPanel(props: TranslationSettingsPanelProps) {
       <Icon name="chevron-right" size={18} />
     </button>
   );
-  const targetLabel = targetLanguageLabels[settings.targetLang];
+  const { targetLang } = settings;
 
   return (
     <div className={styles.panel} data-testid="translation-settings-panel">
@@ -101,22 +107,26 @@ export function TranslationSettingsPanel(props: TranslationSettingsPanelProps) {
       <div key={page} className={styles.scroll} data-testid="translation-settings-scroll">
         {page === 'main' ? (
           <>
-            {entry('language', 'translation-target-lang', readerOptionLabel(context, targetLabel))}
+            {entry(
+              'language',
+              'translation-target-lang',
+              tr(targetLanguageLabels[targetLang], englishNames[targetLang]),
+            )}
             {optionNames(tapUnits).map((tap) =>
               entry(tap, `translation-${tap}-tap`, actionLabel(context, settings[`${tap}TapAction`], tap)),
             )}
             <SpeechRate state={state} {...props} />
           </>
         ) : page === 'language' ? (
-          optionNames(targetLanguageLabels).map((targetLang) => (
+          optionNames(targetLanguageLabels).map((language) => (
             <Choice
-              key={targetLang}
+              key={language}
               className={styles.option}
-              chosen={targetLang === settings.targetLang}
-              testId={`lang-option-${targetLang}`}
-              onTap={() => controller.change({ targetLang })}
+              chosen={language === targetLang}
+              testId={`lang-option-${language}`}
+              onTap={() => controller.change({ targetLang: language })}
             >
-              <span lang={targetLang}>{targetLanguageLabels[targetLang]}</span>
+              <span lang={language}>{targetLanguageLabels[language]}</span>
             </Choice>
           ))
         ) : (
