@@ -20,7 +20,7 @@ beforeAll(async () => {
 test('the packaged dictionary is the one that the app asks for, and light enough to carry', async () => {
   expect(await sha256Hex(file)).toBe(sha256);
   expect(file.length).toBe(length);
-  expect(gzipSync(file).length).toBeLessThan(2.6e6);
+  expect(gzipSync(file).length).toBeLessThan(2.8e6);
 });
 
 test.each([
@@ -126,6 +126,15 @@ test.each([
   ['greasiness', 'ˈɡrisinəs'],
   ['unhappy', 'ʌnˈhæpi'],
   ['playable', 'ˈpleɪəbəl'],
+  ['used', 'just, juzd'],
+  ['went', 'wɛnt'],
+  ['says', 'sɛz'],
+  ['women', 'ˈwɪmɪn'],
+  ['houses', 'ˈhaʊzɪz'],
+  ['tears', 'tɪrz, tɛrz'],
+  ['footmen', 'ˈfʊtmən'],
+  ['flitted', 'ˈflɪtɪd'],
+  ['puttin’', 'ˈpʊtɪn'],
 ])('%s sounds like its meanings', async (word, phonetic) => {
   expect((await dictionary.lookup(word))!.phonetic).toBe(phonetic);
 });

@@ -1,9 +1,13 @@
 // The rows of a pack: what is written by hand, and every form that leads to it.
+import { frenchSounds } from './french_sounds.mjs';
+import { germanSounds } from './german_sounds.mjs';
 import { spanishForms } from './spanish_forms.mjs';
 import { packLines, seldomMeant } from './text_files.mjs';
 import { frenchForms, germanForms } from './word_forms.mjs';
 
 const formsOf = { fr: frenchForms, es: spanishForms, de: germanForms };
+/** The app reads Spanish forms itself, by the few rules of that spelling: written down they would take 2 MB more. */
+const soundsOf = { fr: frenchSounds, de: germanSounds };
 
 /** [word, phonetic, translation, lemma, examples], sorted by word. */
 export function packRows(lang) {
@@ -12,6 +16,12 @@ export function packRows(lang) {
     [...written].filter(([, fields]) => fields.length > 1).map(([word, [, text]]) => [word, text]),
   );
   const readings = readingsOf(written, entries, formsOf[lang](entries), lang);
+  const soundOf = soundsOf[lang]?.((word) => entries.has(word) && written.get(word)[0]);
+  const soundsOfForm = (form, bases) => {
+    const found = bases.map((base) => soundOf?.(form, base));
+    if (!found.every(Boolean)) return null;
+    return found.filter((sounds, i) => found.findIndex((each) => loosely(each) === loosely(sounds)) === i).join(', ');
+  };
 
   return [...readings.keys()].sort().map((word) => {
     const own = entries.get(word);
@@ -22,13 +32,14 @@ export function packRows(lang) {
         const others = known.filter((other) => other !== base);
         return base === word || !others.some((other) => textOf(other).includes(`（${base}）`));
       });
-    const [first, second] = untold((base) => entries.get(base));
+    const bases = untold((base) => entries.get(base));
+    const [first, second] = bases;
     if (!second && first !== word && inLines(entries.get(first)).startsWith(lineOf(word, first, entries.get(first))))
-      return [word, null, null, first, null];
+      return [word, soundsOfForm(word, bases), null, first, null];
     // A row with a base form shows no translation of its own, so a word with several readings gets one text for all.
     const shown = (base) => (base === word ? inLines(own) : inBrief(entries.get(base), base, word));
     const text = untold(shown).map(shown);
-    const [sounds = null, , en, zh] = own ? written.get(word) : [];
+    const [sounds, , en, zh] = own ? written.get(word) : [soundsOfForm(word, bases)];
     return [word, sounds, text.join('\n'), null, en ? JSON.stringify([{ en, zh }]) : null];
   });
 }
@@ -66,6 +77,13 @@ function readingsOf(written, entries, forms, lang) {
 
 /** Where nouns have no capital a word with one is a name: "París" is no form of "parir", and has none. */
 export const isName = (word, lang) => /^(es|fr)$/.test(lang) && /^\p{Lu}/u.test(word);
+
+/** Not every hand that wrote them heard the same. */
+const loosely = (sounds) =>
+  sounds
+    .replace(/ˌ|\u032f/g, '')
+    .replace(/ɑ(?!\u0303)/g, 'a')
+    .replace(/ɛ(?!\u0303)/g, 'e');
 
 const mayBeVerb = (translation) => /\b(n|adj)\./.test(translation) && !isVerb(translation);
 const isVerb = (translation) => /(^|\s)v\./.test(translation);

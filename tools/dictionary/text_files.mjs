@@ -31,3 +31,6 @@ export const wordsOf = (sentence) => sentence.match(/\p{L}+(?:['-]\p{L}+)*/gu);
 
 /** The fields of each line: word, sounds, translation, and maybe an example with its translation; or form and word. */
 export const packLines = (lang) => lines(`packs/${lang}.txt`).map((line) => line.split('\t'));
+
+/** Forms that no rule knows: the form, its sounds, and the word that it is of. */
+export const formSounds = (lang) => lines(`form_sounds/${lang}.txt`).map((line) => line.split('\t'));
