@@ -12,24 +12,32 @@ const usualLength = 8;
 const signWidth = 0.5;
 const blankWidth = 0.25;
 /** In signs: half of a line of the page. */
-const longest = Math.round(contentWidth / 2 / (baseFontSize * signWidth));
+const longest = contentWidth / 2 / (baseFontSize * signWidth);
 
-/** The line that an exercise leaves for an answer, written with signs; empty for any other element. */
-export function answerLine(element: RElement, style: ElementStyle): string {
+/**
+ * The line that an exercise leaves for an answer, written with signs; empty for any other element. `share` is the part of
+ * the page's width that is there for it: a longer one would make the letters of a table small.
+ */
+export function answerLine(element: RElement, style: ElementStyle, share = 1): string {
   const isField = element.tag === 'input' && !notWritten.has(element.attributes['type']?.toLowerCase() ?? '');
   if (!style.visible || !(isField || isEmptyLine(element, style))) return '';
   const length = Math.round(roomIn(element, style) / (style.fontSize * signWidth));
-  if (length < 2) return isField ? '_'.repeat(usualLength) : '';
-  return '_'.repeat(Math.min(length, longest));
+  if (!isField && (length < 2 || (length <= usualLength && isColour(style)))) return '';
+  return '_'.repeat(Math.min(length < 2 ? usualLength : length, Math.max(2, Math.round(longest * share))));
 }
 
 export function isAnswerLine(text: string): boolean {
   return /^_+$/.test(text);
 }
 
-function isEmptyLine(element: RElement, { isLined, display }: ElementStyle): boolean {
-  if (!isLined || display !== 'inline' || embedded.has(element.tag)) return false;
+function isEmptyLine(element: RElement, { lineBelow, flatBelow, display }: ElementStyle): boolean {
+  if (!lineBelow || flatBelow || display !== 'inline' || embedded.has(element.tag)) return false;
   return element.children.every((child) => child.kind === 'text') && plainText(element) === '';
+}
+
+/** A flag or a sample of a colour, in a frame. */
+function isColour({ lineAbove, flatAbove, isPainted }: ElementStyle): boolean {
+  return lineAbove && !flatAbove && isPainted;
 }
 
 /** In pixels. */

@@ -81,6 +81,16 @@ test.each([
     'p "One"\nbody "a"',
   ],
   [
+    'words for screen readers beside the picture of a page',
+    '<img src="a.png"/><p style="position:absolute;left:-999em">One</p>',
+    'img <a.png>\np "One"',
+  ],
+  [
+    'the title for screen readers beside the picture of a cover',
+    '<img src="a.png"/><h1 style="position:absolute;left:-999em">One</h1>',
+    'img <a.png>',
+  ],
+  [
     'words for screen readers in place of a drawing',
     '<p style="position:absolute;clip-path:inset(50%)">One</p><img src="a.svg"/>',
     'p "One"\nimg <a.svg>',
@@ -93,6 +103,20 @@ test.each([
     'p "She {____} (go) home, {________}."\nli 24/0/0/0 "{• }{____}:"\np "<a.png>{____}"\np "w{____}d"\np "Far{____}"',
   ],
   [
+    'lines for answers in a table, where long ones would make all letters small',
+    `<style>i { border-bottom: 1px solid; padding: 0 4em }</style>
+      <table><tr><td>a</td><td><i/></td><td><i/></td></tr><tr><td colspan="3"><i/></td></tr></table><p><i/></p>`,
+    'table start \n  | 0: a | 1: {_______} | 2: {_______}\n  | 0+3: {________________}\np "{________________}"',
+  ],
+  [
+    'frames without a width, and frames around a colour',
+    `<style>* { border-width: 0; border-style: solid } i, b { display: inline-block; width: 2em } b { border: 1px solid }
+      .line { border-bottom-width: 1px }</style>
+      <p>a<i/>b<i class="line"/>c<i class="line" style="background:#eee"/></p>
+      <p>red<b style="background:red"/>flag<b style="background-image:url(a.png)"/>letter<b style="background:#fff"/></p>`,
+    'p "a{ }b{____}c{____}"\np "red{ }flag{ }letter{____}"',
+  ],
+  [
     'drawn lines',
     '<svg><text>a<tspan x="0" dy="20">b</tspan><tspan dy="5">2</tspan><tspan x="0" y="9">c</tspan></text></svg>',
     'text "a⏎b2⏎c"',
@@ -103,8 +127,20 @@ test.each([
     `<p>one,<i style="float:right">10</i></p><p><i style="float:left">2</i>two</p>
       <p><i style="float:left;display:block">T</i>hree</p>
       <div><table align="left"><tr><td width="9"><p>F</p></td></tr></table>our</div>
-      <style>b { position: absolute }</style><p><b>F</b><b>ive</b><b>5</b></p>`,
-    'p "one,{ }10"\np "2{ }two"\np "Three"\ndiv "Four"\np "Five{ }5"',
+      <style>b { position: absolute }</style><p><b>F</b><b>ive</b><b>5</b></p><p><b>I</b><b>see</b></p>
+      <p><b>B</b><b>By</b></p><p><b>C</b>can</p>`,
+    'p "one,{ }10"\np "2{ }two"\np "Three"\ndiv "Four"\np "Five{ }5"\np "I{ }see"\np "B{ }By"\np "C{ }can"',
+  ],
+  [
+    'letters of answers to choose from, which begin no word',
+    `<style>b { float: left } i { float: left; width: 2em }</style><p><b>A</b>At six</p><p><i>B</i>by bus</p>
+      <p><i><b style="font-size:3em">O</b></i>nce</p>`,
+    'p "A{ }At six"\np "B{ }by bus"\np "Once"',
+  ],
+  [
+    'Chinese characters in boxes of their own',
+    '<style>b { min-width: 2em }</style><p><b>春</b><b>眠</b>，<b>不</b><b>觉</b></p><p><b>王明</b><b>三班</b></p>',
+    'p "春眠，不觉"\np "王明{ }三班"',
   ],
   [
     'words that only the style sheet parts',

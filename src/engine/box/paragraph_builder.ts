@@ -196,7 +196,7 @@ export class ParagraphBuilder {
     this._gap = undefined;
     if (space?.newline && endsWithCjk(this._words) && startsWithCjk(next)) return;
     if (space) this._append(space.run, ' ', space.at);
-    else if (gap && !this._lineStart && (gap.isWritten || !(opening.test(this._words) || closing.test(next)))) {
+    else if (gap && !this._lineStart && (gap.isWritten || !areJoined(this._words, next))) {
       this._place(this._newGenerated(' ', gap.context));
     }
   }
@@ -238,6 +238,12 @@ export class ParagraphBuilder {
     this._lineDue = false;
     this._items.push(item);
   }
+}
+
+/** Characters that are written into boxes, one by one, are a text like any other. */
+function areJoined(before: string, next: string): boolean {
+  const isCharacter = (text: string) => startsWithCjk(text) && Array.from(text).length === 1;
+  return opening.test(before) || closing.test(next) || (isCharacter(before) && isCharacter(next));
 }
 
 /** Stands in until a generated text knows its neighbour. */

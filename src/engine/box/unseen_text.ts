@@ -5,10 +5,11 @@ import { descendants, type RElement, type RNode } from '../dom/node_tree.ts';
 
 /**
  * Text that is there for screen readers alone. It says in words what eyes find beside it, and would stand twice. But
- * where that is a drawing, a formula or a backdrop, which the app doesn't draw, the words are all there is.
+ * where that is a drawing, a formula or a backdrop, which the app doesn't draw, the words are all there is. So they are
+ * beside the picture of a page: nobody can tap a word of that.
  */
 export class UnseenText {
-  private _hasDrawings: boolean | undefined;
+  private _isNeeded: boolean | undefined;
   /** Whether something shows directly inside an element. */
   private readonly _showing = new Map<RElement, boolean>();
 
@@ -21,8 +22,10 @@ export class UnseenText {
   has(element: RElement, style: ElementStyle, outer: ElementStyle): boolean {
     const { parent } = element;
     if (!isOutOfSight(style) || !parent) return false;
-    this._hasDrawings ??= [...descendants(this._root)].some(isDrawing);
-    if (this._hasDrawings) return false;
+    this._isNeeded ??=
+      [...descendants(this._root)].some(isDrawing) ||
+      (hasMoreThanTitle(this._root) && !this._hasText(this._root, this._cascade.styleAround(this._root)));
+    if (this._isNeeded) return false;
     let isShowing = this._showing.get(parent);
     if (isShowing === undefined) {
       isShowing = parent.children.some((child) => this._shows(child, outer));
@@ -31,12 +34,27 @@ export class UnseenText {
     return isShowing;
   }
 
+  /** Whether any text of an element can be seen. */
+  private _hasText(element: RElement, outer: ElementStyle): boolean {
+    const style = this._cascade.styleOf(element, outer);
+    if (style.display === 'none' || isOutOfSight(style)) return false;
+    return element.children.some((child) =>
+      child.kind === 'text' ? style.visible && child.text.trim() !== '' : this._hasText(child, style),
+    );
+  }
+
   private _shows(node: RNode, outer: ElementStyle): boolean {
     if (node.kind === 'text') return node.text.trim() !== '';
     const style = this._cascade.styleOf(node, outer);
     const isEmpty = plainText(node) === '' && node.tag !== 'img' && !findElement(node, 'img');
     return style.display !== 'none' && !isOutOfSight(style) && !isEmpty;
   }
+}
+
+/** A cover's title says nothing that its picture doesn't. */
+function hasMoreThanTitle({ tag, children }: RElement): boolean {
+  if (/^(?:head|h[1-6])$/.test(tag)) return false;
+  return children.some((child) => (child.kind === 'text' ? child.text.trim() !== '' : hasMoreThanTitle(child)));
 }
 
 function isOutOfSight({ isPlaced, isClipped, isFarLeft, clipsOverflow, width, height }: ElementStyle): boolean {

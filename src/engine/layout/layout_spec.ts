@@ -10,7 +10,7 @@ import {
 import type { ReaderSettings } from '../settings/reader_settings.ts';
 
 /** Raise it with any change that breaks pages otherwise: the stored page counts then start anew. */
-const signatureFormat = 5;
+const signatureFormat = 6;
 
 const familiesOf: Readonly<Record<ReaderFontFamily, readonly string[]>> = {
   system: [],
