@@ -166,6 +166,7 @@ test.each([
       'l’homme': 'lɔm',
       'dit-il': 'ditil',
       messieurs: 'mesjø',
+      reçoit: 'ʁəswa',
     },
   ],
   [
@@ -180,6 +181,9 @@ test.each([
       Bücher: 'ˈbyːçɐ',
       Weingläser: 'ˈvaɪnˌɡlɛːzɐ',
       richtige: 'ˈʁɪçtɪɡə',
+      Professoren: 'pʁofɛˈsoːʁən',
+      Themen: 'ˈteːmən',
+      stößt: 'ʃtøːst',
     },
   ],
   ['es', { calles: 'ˈkaʎes', ellas: 'ˈeʎas', hablaban: 'aˈblaban' }],

@@ -134,7 +134,9 @@ function frenchSound(form, base, sounds) {
   const added = is.slice(same);
   // "Contenir" is said with two syllables or three.
   const lost = [was.slice(same), was.slice(same).replace(/^ə/, '')].find((end) => sounds.endsWith(end));
-  const stem = lost === undefined ? '' : sounds.slice(0, sounds.length - lost.length);
+  const kept = lost === undefined ? '' : sounds.slice(0, sounds.length - lost.length);
+  // "Recevoir", but "reçoit".
+  const stem = was[same - 1] === 'ə' ? kept : kept.replace(/ə$/, '');
   if (lost === undefined || (lost === '' && loose(stem.at(-1)) !== loose(was[same - 1])))
     return sounds === is ? sounds + after : undefined;
   // In "aimer" and "pleurer" the stem ends with other vowels than in "aime" and "pleure".

@@ -4,18 +4,29 @@ import { formSounds } from './text_files.mjs';
 /** Spellings of one word are one: "muß", "muss". */
 const plain = (word) => word.toLowerCase().replaceAll('ß', 'ss');
 
-/** The sounds of entries come from several hands. */
-const asUsual = (sounds) =>
-  sounds
-    .replaceAll('͡', '')
-    .replace(/(?<=a[ɪʊ]|ɔ[ɪʏ])\u032f/g, '')
-    .replaceAll('ɔɪ', 'ɔʏ')
-    .replace(/(?<=[^ə])l?n\u0329|l\u0329n?|m\u0329/g, (end) => `ə${end.replace('\u0329', '')}`)
-    .replace(/(?<=ː)ɐ(?!\u032f)/g, 'ɐ\u032f');
-
-const vowels = 'aɛeɪiɔoœøʊuʏyəɐ';
+const vowels = 'aɛeɪiɔoœøʊuʏyəɐãõ';
 const vowel = `(?:a[ɪʊ]|ɔʏ|[${vowels}]ː?)(?!\u032f)`;
 const beginsWithVowel = new RegExp(`^([ˈˌ]?)(?=[${vowels}])`);
+
+/** A single syllable bears no mark. */
+const withoutSingleStress = (sounds) =>
+  (sounds.match(new RegExp(vowel, 'g')) ?? []).length < 2 ? sounds.replace('ˈ', '') : sounds;
+
+/** The sounds of entries come from several hands. */
+export function asUsual(word, sounds) {
+  // "Seher" has one syllable more than "sehr".
+  const isLonger = /[hä]er(nd?)?$/.test(word) && !sounds.includes('heːɐ');
+  const shortR = new RegExp(`(?<=ː)ɐ(?!\u032f${isLonger ? '|n?t?$' : ''})`, 'g');
+  return withoutSingleStress(
+    sounds
+      .replaceAll('͡', '')
+      .replace(/(?<=a[ɪʊ]|ɔ[ɪʏ])\u032f/g, '')
+      .replaceAll('ɔɪ', 'ɔʏ')
+      .replace(/(?<=[^ə])l?n\u0329|l\u0329n?|m\u0329/g, (end) => `ə${end.replace('\u0329', '')}`)
+      .replace(/(?<=[sz])[ij](?=oːn)/g, 'i\u032f')
+      .replace(shortR, 'ɐ\u032f'),
+  );
+}
 
 const unmutated = { ä: 'a', ö: 'o', ü: 'u', äu: 'au' };
 const mutated = { aʊ: 'ɔʏ', aː: 'ɛː', a: 'ɛ', oː: 'øː', ɔ: 'œ', uː: 'yː', ʊ: 'ʏ' };
@@ -32,12 +43,12 @@ for (const [form, sounds, base] of formSounds('de'))
 
 /** `soundsOf` knows those of base forms. The answer is undefined where they can't be told. */
 export function germanSounds(soundsOf) {
-  const ofEntry = (word) => asUsual((soundsOf(word) || '').split(', ')[0]);
+  const ofEntry = (word) => (soundsOf(word) || '').split(', ')[0];
   const ofForm = (form, base) => {
     const sounds = ofEntry(base);
     if (!sounds) return undefined;
     const spelled = /^\p{Ll}/u.test(base) ? form[0].toLowerCase() + form.slice(1) : form;
-    return ofCompound(spelled, base, sounds) ?? ofSimple(plain(spelled), base, sounds);
+    return ofLatin(spelled, sounds) ?? ofCompound(spelled, base, sounds) ?? ofSimple(plain(spelled), base, sounds);
   };
 
   /** "Aufgemacht" is "auf" with a form of "machen", "Weingläser" one of "Glas". */
@@ -61,10 +72,20 @@ export function germanSounds(soundsOf) {
   return ofForm;
 }
 
+/** "Motor", but "Motoren". */
+function ofLatin(form, sounds) {
+  const [, ending] = /[^d]or(en|innen)$/.exec(form) ?? [];
+  const [, before, last] =
+    new RegExp(`^([^ˌ]*?[${vowels}][^ˌ]*?)([^${vowels}ˈ]?(?:i\u032f)?oː)ɐ\u032f$`).exec(sounds) ?? [];
+  return ending && before && `${before.replace(/[ˈː]/g, '')}ˈ${last}ʁ${ending === 'en' ? 'ən' : 'ɪnən'}`;
+}
+
 function ofSimple(form, base, sounds) {
   const stems = [...(irregular.get(base) ?? []), [plain(base), sounds]].flatMap(([word, its]) => stemsOf(word, its));
   const same = stems.filter(([stem]) => form.startsWith(stem));
-  for (const [stem, its] of [...same, ...stems.flatMap((each) => withVowelOf(form, each))]) {
+  // "Stößt" is rather of "stoßen" than of "stieß".
+  const changed = [true, false].flatMap((isMutated) => stems.flatMap((each) => withVowelOf(form, each, isMutated)));
+  for (const [stem, its] of [...same, ...changed]) {
     const found = withEnding(stem, its, form.slice(stem.length));
     if (found) return found;
   }
@@ -84,6 +105,12 @@ function stemsOf(word, sounds) {
     ...without('e', 'ə'),
     ...without('er', 'ɐ'),
     ...without('es', 'əs'),
+    // "Themen", "Konten", "Stadien", "Zentren", "Viren".
+    ...without('a', 'a'),
+    ...without('o', 'o'),
+    ...without('on', 'ɔn'),
+    ...without('um', 'ʊm'),
+    ...without('us', 'ʊs'),
   ];
   // "Dunkle", "ich zweifle", "unsre".
   const shorter = stems
@@ -93,16 +120,17 @@ function stemsOf(word, sounds) {
 }
 
 /** The stem with another vowel, as the form has it: "Häus-er", "sprach". */
-function withVowelOf(form, [stem, sounds]) {
-  const [, before, was, after] = /^(.*?)([aeiouäöü]+)([^aeiouäöü]*(?:e[rl]?)?)$/.exec(stem) ?? [];
+function withVowelOf(form, [stem, sounds], isMutated) {
+  const [, before, was, after] = /^(.*?(?<![aeiouäöü]))([aeiouäöü]{1,2})([^aeiouäöü]*(?:e[rl]?)?)$/.exec(stem) ?? [];
   if (was === undefined || !form.startsWith(before)) return [];
   const [is] = /^[aeiouäöü]+/.exec(form.slice(before.length)) ?? [];
-  if (!is || is === was || !form.startsWith(after, before.length + is.length)) return [];
+  if (!is || is === was || isMutated !== (unmutated[is] === was) || !form.startsWith(after, before.length + is.length))
+    return [];
 
   const end = /e[rl]?$/.test(after) ? 'ɐ|ə.?' : '';
   const last = new RegExp(`${vowel}(?=(?:[^${vowels}]|ɐ\u032f)*(?:${end})$)`);
   const [heard] = last.exec(sounds) ?? [];
-  const changed = unmutated[is] === was ? mutated[heard] : otherVowel(is, after);
+  const changed = isMutated ? mutated[heard] : otherVowel(is, after);
   if (!heard || !changed) return [];
   const its = sounds
     .replace(last, changed)
@@ -112,7 +140,7 @@ function withVowelOf(form, [stem, sounds]) {
 }
 
 function otherVowel(letters, after) {
-  const isLong = letters.length > 1 || /^(.?|h.*)$/.test(after) || (letters === 'a' && after === 'ch');
+  const isLong = letters.length > 1 || /^(.?|h.*)$/.test(after) || (/^[aä]$/.test(letters) && after === 'ch');
   return (isLong ? long : short)[letters];
 }
 
@@ -136,7 +164,7 @@ function withEnding(stem, sounds, ending) {
   if (/^[əɐɪ]/.test(heard)) {
     its = its.replace(/ɐ\u032f$/, 'ʁ').replace(/ɐ$/, 'əʁ');
     if (isIg) its = its.replace(/ɪç$/, 'ɪɡ');
-    const [letter] = /(?<![sptkcf]|ch)[bdgsv]$/.exec(stem) ?? [];
+    const [letter] = /(?<![sptkcf]|ch)(?:[bdgv]|(?<![bdg])s)$/.exec(stem) ?? [];
     if (letter && /[ptksf]$/.test(its)) its = its.slice(0, -1) + voiced[letter];
   } else {
     its = its
@@ -147,8 +175,5 @@ function withEnding(stem, sounds, ending) {
     if (its.at(-1) === heard[0]) heard = heard.slice(1);
   }
 
-  const whole = (its + heard).replace('ˈ', '');
-  // A single syllable bears no mark.
-  if ((whole.match(new RegExp(vowel, 'g')) ?? []).length < 2) return whole;
-  return sounds.includes('ˈ') ? its + heard : `ˈ${whole}`;
+  return withoutSingleStress(sounds.includes('ˈ') ? its + heard : `ˈ${its}${heard}`);
 }

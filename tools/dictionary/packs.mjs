@@ -1,6 +1,6 @@
 // The rows of a pack: what is written by hand, and every form that leads to it.
 import { frenchSounds } from './french_sounds.mjs';
-import { germanSounds } from './german_sounds.mjs';
+import { asUsual, germanSounds } from './german_sounds.mjs';
 import { spanishForms } from './spanish_forms.mjs';
 import { packLines, seldomMeant } from './text_files.mjs';
 import { frenchForms, germanForms } from './word_forms.mjs';
@@ -12,6 +12,7 @@ const soundsOf = { fr: frenchSounds, de: germanSounds };
 /** [word, phonetic, translation, lemma, examples], sorted by word. */
 export function packRows(lang) {
   const written = new Map(packLines(lang).map(([word, ...fields]) => [word, fields]));
+  if (lang === 'de') for (const [word, fields] of written) if (fields.length > 1) fields[0] = asUsual(word, fields[0]);
   const entries = new Map(
     [...written].filter(([, fields]) => fields.length > 1).map(([word, [, text]]) => [word, text]),
   );
