@@ -72,6 +72,8 @@ test('the picture in the README', async ({ page }, { config }) => {
   const firstDay = new Date().setHours(9) - (diary.length - 1) * day;
   await page.clock.install({ time: firstDay });
   await page.addInitScript(usePhoneFonts);
+  // As browsers do for those who read so much: else the shelf advises to install the app.
+  await page.addInitScript(() => (navigator.storage.persist = async () => true));
   await startApp(page);
   for (const [title, author, lang, file] of novels) {
     const text = new TextDecoder().decode(corpusBook(file));

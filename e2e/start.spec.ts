@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, openSettings, startApp, test } from './testing/app.ts';
 import { firstScreenScript } from './testing/first_screen.ts';
+import { importAndRead, leaveBook } from './testing/reading_screen.ts';
 
 test('before consent nothing goes online but a legal page that the reader opens', async ({
   page,
@@ -190,6 +191,25 @@ test('a tab on an iPhone sends to the Home Screen, where books stay, until the r
   await expect(notice).toHaveCount(0);
   await page.reload();
   await expect(page.getByTestId('shelf-tile-imp_vuna_user_guide')).toBeVisible();
+  await expect(notice).toHaveCount(0);
+});
+
+test('where a full disk may cost the books, whoever has some is told to install the app, until it is installed', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    let isInstalled = false;
+    addEventListener('appinstalled', () => (isInstalled = true));
+    navigator.storage.persist = async () => isInstalled;
+  });
+  await startApp(page);
+  const notice = page.getByTestId('home-screen-notice');
+  await expect(page.getByTestId('shelf-tile-imp_vuna_user_guide')).toBeVisible();
+  await expect(notice).toHaveCount(0);
+  await importAndRead(page, { name: 'Own.txt', content: 'A book of my own.' });
+  await leaveBook(page);
+  await expect(notice).toContainText('Install Vuna from its menu');
+  await page.evaluate(() => dispatchEvent(new Event('appinstalled')));
   await expect(notice).toHaveCount(0);
 });
 

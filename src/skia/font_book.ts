@@ -1,4 +1,4 @@
-import type { FontCollection, ParagraphBuilder, TypefaceFontProvider } from 'canvaskit-wasm';
+import type { CanvasKit, EmbindObject, FontCollection, ParagraphBuilder, TypefaceFontProvider } from 'canvaskit-wasm';
 import type { FontFile } from './font_files.ts';
 import { FontPlan, type FontUse } from './font_plan.ts';
 import { skia } from './skia.ts';
@@ -8,6 +8,8 @@ export type FontReader = (file: string) => Promise<Uint8Array>;
 
 /** What the library remembers of a text takes a few hundred bytes a character. */
 const maxCharactersRemembered = 30_000;
+/** A long Chinese novel needs as much. More would take time and memory for books that may never be opened. */
+const maxBytesAhead = 6 * 2 ** 20;
 
 /**
  * The fonts that a text can be set in, by family name; there are no others. The app's own files are loaded when a
@@ -15,18 +17,22 @@ const maxCharactersRemembered = 30_000;
  */
 export class FontBook {
   private readonly _read: FontReader;
-  private readonly _provider: TypefaceFontProvider = skia().TypefaceFontProvider.Make();
+  private readonly _library: CanvasKit;
+  private readonly _provider: TypefaceFontProvider;
   private _collection: FontCollection | undefined;
   private _builder: { readonly style: unknown; readonly builder: ParagraphBuilder } | undefined;
   private readonly _embedded = new Set<string>();
   private readonly _loaded = new Set<string>();
   private readonly _loading = new Map<string, Promise<void>>();
+  /** Files that texts were to be set in, the longest unused first. */
+  private readonly _planned = new Set<FontFile>();
   private _fontCount = 0;
   private _charactersRemembered = 0;
-  private _disposed = false;
 
-  constructor(read: FontReader) {
+  constructor(read: FontReader, library = skia()) {
     this._read = read;
+    this._library = library;
+    this._provider = library.TypefaceFontProvider.Make();
   }
 
   /** Nothing can be set in it, not even as boxes. */
@@ -40,8 +46,8 @@ export class FontBook {
   }
 
   /** What the book keeps of the library between two texts. */
-  get handles(): readonly unknown[] {
-    return [this._collection, this._builder?.builder];
+  get handles(): readonly (EmbindObject<string> | undefined)[] {
+    return [this._builder?.builder, this._collection, this._provider];
   }
 
   /**
@@ -53,18 +59,13 @@ export class FontBook {
     isSame: (last: Style) => boolean,
     make: (style: Style, fonts: FontCollection) => ParagraphBuilder,
   ): ParagraphBuilder {
-    if (this._disposed) throw new Error('The font book was disposed.');
     if (this._charactersRemembered > maxCharactersRemembered) this._forget();
     if (this._builder && isSame(this._builder.style as Style)) {
       this._builder.builder.reset();
       return this._builder.builder;
     }
-    if (!this._collection) {
-      this._collection = skia().FontCollection.Make();
-      this._collection.setDefaultFontManager(this._provider);
-    }
     this._builder?.builder.delete();
-    this._builder = { style, builder: make(style, this._collection) };
+    this._builder = { style, builder: make(style, this._openCollection()) };
     return this._builder.builder;
   }
 
@@ -82,7 +83,12 @@ export class FontBook {
 
   /** Finds the families for a text, given by its different characters and the ways they are set. */
   plan(characters: Iterable<number>, uses: Iterable<FontUse>, language: string): FontPlan {
-    return new FontPlan(characters, uses, language, (family) => this._embedded.has(family));
+    const plan = new FontPlan(characters, uses, language, (family) => this._embedded.has(family));
+    for (const file of plan.files) {
+      this._planned.delete(file);
+      this._planned.add(file);
+    }
+    return plan;
   }
 
   /** The same for a short text of the app's own, such as a chapter's title at the top of a page. */
@@ -103,12 +109,26 @@ export class FontBook {
     await Promise.all(loading);
   }
 
-  /** Paragraphs made from the book stay as they are. */
-  dispose(): void {
-    if (this._disposed) return;
-    this._disposed = true;
-    this._forget();
-    this._provider.delete();
+  /** The files that texts were set in last, as many as the next books may begin with. */
+  get lastUsed(): readonly FontFile[] {
+    let bytes = 0;
+    return [...this._planned]
+      .reverse()
+      .filter((file) => this._loaded.has(file.file) && (bytes += file.bytes) <= maxBytesAhead);
+  }
+
+  /** Loads a file that no text waits for. The first letter in a font takes the library long: it is set here. */
+  async loadAhead(file: FontFile): Promise<void> {
+    await this._loadOnce(file);
+    const { FontSlant, ParagraphBuilder, ParagraphStyle } = this._library;
+    const fontStyle = { weight: { value: file.weight }, slant: file.italic ? FontSlant.Italic : FontSlant.Upright };
+    const style = new ParagraphStyle({ textStyle: { fontFamilies: [file.family], fontStyle } });
+    const builder = ParagraphBuilder.MakeFromFontCollection(style, this._openCollection());
+    builder.addText(' ');
+    const paragraph = builder.build();
+    paragraph.layout(1);
+    paragraph.delete();
+    builder.delete();
   }
 
   private _loadOnce(file: FontFile): Promise<void> {
@@ -123,7 +143,6 @@ export class FontBook {
 
   private async _load(file: FontFile): Promise<void> {
     const bytes = await this._read(file.file);
-    if (this._disposed) return;
     this._add(file.family, bytes);
     this._loaded.add(file.file);
   }
@@ -132,6 +151,14 @@ export class FontBook {
     this._provider.registerFont(bytes, family);
     this._fontCount++;
     this._forget();
+  }
+
+  private _openCollection(): FontCollection {
+    if (!this._collection) {
+      this._collection = this._library.FontCollection.Make();
+      this._collection.setDefaultFontManager(this._provider);
+    }
+    return this._collection;
   }
 
   /** The collection remembers which fonts it found, which it didn't, and all that was set in them. */

@@ -7,7 +7,7 @@ import { lineEndsOf } from './line_ends.ts';
 import { Paragraph } from './paragraph.ts';
 import type { ParagraphPiece, TextStyle } from './paragraph_builder.ts';
 import { forgetLetters, sizedFont } from './sized_font.ts';
-import { setUpSkia } from './testing/skia_in_tests.ts';
+import { dropFonts, setUpSkia } from './testing/skia_in_tests.ts';
 
 setUpSkia();
 
@@ -103,5 +103,5 @@ test('letters are measured again when a font arrives that they were to be set in
     fonts.register(file, [readFileSync(`assets/fonts/${file}.woff2`)]);
     expect(compare(fonts, [{ text: english, style }], style), file).toEqual({ found: true, wrong: 0 });
   }
-  fonts.dispose();
+  dropFonts(fonts);
 });

@@ -1,7 +1,9 @@
 import wasmUrl from 'canvaskit-wasm/bin/canvaskit.wasm?url';
 import { logFailure } from '../common/debug_log.ts';
-import { appFonts, startFonts } from './app_fonts.ts';
-import { loadSkia, startNextSkia } from './skia.ts';
+import { untouchedFor } from '../platform/untouched.ts';
+import { appFonts, replaceFonts, startFonts } from './app_fonts.ts';
+import { FontBook } from './font_book.ts';
+import { loadSkia, replaceSkia, startSkia } from './skia.ts';
 
 const fontUrls = import.meta.glob<string>('../../assets/fonts/*.woff2', {
   query: '?url',
@@ -9,14 +11,16 @@ const fontUrls = import.meta.glob<string>('../../assets/fonts/*.woff2', {
   eager: true,
 });
 
+async function readFont(file: string): Promise<Uint8Array> {
+  const response = await fetch(fontUrls[`../../assets/fonts/${file}`]!);
+  if (!response.ok) throw new Error(`The font ${file} could not be read (${response.status}).`);
+  return new Uint8Array(await response.arrayBuffer());
+}
+
 /** Starts the library, and begins to read the fonts that nearly every book needs. Call it early, while the app shows. */
 export async function loadSkiaInBrowser(): Promise<void> {
   await loadSkia(wasmUrl);
-  startFonts(async (file) => {
-    const response = await fetch(fontUrls[`../../assets/fonts/${file}`]!);
-    if (!response.ok) throw new Error(`The font ${file} could not be read (${response.status}).`);
-    return new Uint8Array(await response.arrayBuffer());
-  });
+  startFonts(readFont);
   const latin = Array.from({ length: 95 }, (_, i) => 32 + i);
   const styles = [false, true].map((italic) => ({ names: ['serif'], bold: false, italic }));
   // A text that needs them waits for them, or tries again.
@@ -25,11 +29,21 @@ export async function loadSkiaInBrowser(): Promise<void> {
     .catch(logFailure('Fonts were not read ahead'));
 }
 
-/** As `startNextSkia`, with the fonts. */
-export async function startNextSkiaInBrowser(): Promise<() => Promise<void>> {
-  const takeOver = await startNextSkia(wasmUrl);
+/**
+ * Starts another library beside the present one, and reads the fonts into it that the last books needed. Each step
+ * holds the page up, and waits until nobody touches it. The answer puts the new library in the other's place.
+ */
+export async function startNextSkiaInBrowser(signal: AbortSignal): Promise<() => void> {
+  const library = await startSkia(wasmUrl);
+  const fonts = new FontBook(readFont, library);
+  for (const file of appFonts().lastUsed) {
+    await untouchedFor(100);
+    if (signal.aborted) break;
+    // A text that needs it tries again.
+    await fonts.loadAhead(file).catch(logFailure('A font was not read ahead'));
+  }
   return () => {
-    takeOver();
-    return loadSkiaInBrowser();
+    replaceSkia(library);
+    replaceFonts(fonts);
   };
 }

@@ -1,4 +1,5 @@
 import CanvasKitInit, { type CanvasKit, type Paint } from 'canvaskit-wasm';
+import { Emitter } from '../common/async/emitter.ts';
 import type { Color } from '../common/color.ts';
 
 let instance: CanvasKit | undefined;
@@ -10,15 +11,18 @@ let tellLoaded: () => void;
 /** For what may be asked for before the library has come. */
 export const skiaLoaded = new Promise<void>((resolve) => (tellLoaded = resolve));
 
+/** What was made with the library before can't be used any more. */
+export const skiaReplaced = new Emitter<void>();
+
 /**
  * Starts the text and drawing library; everything else in this folder needs it first.
  * Later calls wait for the same start; one that failed can be tried again.
  * In Node the library finds its binary itself.
  */
 export function loadSkia(wasmUrl?: string): Promise<void> {
-  starting ??= start(wasmUrl).then(
+  starting ??= startSkia(wasmUrl).then(
     (loaded) => {
-      use(loaded);
+      putToUse(loaded);
       tellLoaded();
     },
     (error: unknown) => {
@@ -29,22 +33,20 @@ export function loadSkia(wasmUrl?: string): Promise<void> {
   return starting;
 }
 
-/**
- * Starts another library beside the present one, which gives nothing of its memory back by itself. The answer puts the
- * new one in its place: nothing of the old one may be in use then.
- */
-export async function startNextSkia(wasmUrl?: string): Promise<() => void> {
-  const next = await start(wasmUrl);
-  return () => use(next);
+/** Puts another library in the place of the present one, which gives none of its memory back by itself. */
+export function replaceSkia(next: CanvasKit): void {
+  putToUse(next);
+  skiaReplaced.emit();
 }
 
-function use(library: CanvasKit): void {
+function putToUse(library: CanvasKit): void {
   instance = library;
   memoryAtStart = skiaMemory();
   memoryKept = 0;
 }
 
-function start(wasmUrl: string | undefined): Promise<CanvasKit> {
+/** One more library each time. Only `loadSkia` and `replaceSkia` put one to use. */
+export function startSkia(wasmUrl: string | undefined): Promise<CanvasKit> {
   return CanvasKitInit(wasmUrl === undefined ? undefined : { locateFile: () => wasmUrl });
 }
 

@@ -5,17 +5,11 @@ import { appFonts } from '../../skia/app_fonts.ts';
 import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { BookDocument } from '../book/book_document.ts';
 import { testFont } from '../book/testing/test_font.ts';
-import { FontRegistry, registeredName } from './font_registry.ts';
+import { FontRegistry } from './font_registry.ts';
 
 setUpSkia();
 
 const face = (family: string, path: string) => ({ family, path, weight: 400, italic: false });
-
-test('a family is named by a hash', () => {
-  expect(registeredName('')).toBe('vuna-emb-2166136261');
-  expect(registeredName('a')).toBe(`vuna-emb-${0xe40c292c & 0x7fffffff}`);
-  expect(registeredName('foobar')).toBe(`vuna-emb-${0xbf9cf968 & 0x7fffffff}`);
-});
 
 test.skipIf(!corpus)('a file is read once, unusable ones left out', async () => {
   const book = BookDocument.open(new Uint8Array(readFileSync(`${corpus}/samples/wasteland-otf-obf.epub`)));

@@ -1,4 +1,5 @@
 import { groupBy } from '../../common/group_by.ts';
+import { sha256Hex } from '../../common/sha256.ts';
 import { appFonts } from '../../skia/app_fonts.ts';
 import type { FontBook } from '../../skia/font_book.ts';
 import { isWholeFont } from '../book/font_file.ts';
@@ -43,18 +44,9 @@ export class FontRegistry {
     }
     if (files.length === 0) return undefined;
     // Named by what is in them: no book shows in another's letters, and one that opens again adds nothing.
-    const contents = await Promise.all(files.map((bytes) => crypto.subtle.digest('SHA-256', bytes)));
-    const name = registeredName(contents.map((digest) => new Uint8Array(digest).join()).join('\n'));
+    const content = new Uint8Array(await new Blob(files).arrayBuffer());
+    const name = `vuna-emb-${await sha256Hex(content)}`;
     this.fonts.register(name, files);
     return name;
   }
-}
-
-/** "vuna-emb-" and the key's 31-bit FNV-1a hash over its UTF-16 units. */
-export function registeredName(key: string): string {
-  let hash = 2166136261;
-  for (let i = 0; i < key.length; i++) {
-    hash = Math.imul(hash ^ key.charCodeAt(i), 16777619) & 0x7fffffff;
-  }
-  return `vuna-emb-${hash}`;
 }

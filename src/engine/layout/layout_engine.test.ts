@@ -4,7 +4,7 @@ import { pngOfSize } from '../../common/testing/png_of_size.ts';
 import { appFonts } from '../../skia/app_fonts.ts';
 import { FontBook } from '../../skia/font_book.ts';
 import { Paragraph } from '../../skia/paragraph.ts';
-import { setUpSkia } from '../../skia/testing/skia_in_tests.ts';
+import { dropFonts, setUpSkia } from '../../skia/testing/skia_in_tests.ts';
 import { BookDocument } from '../book/book_document.ts';
 import type { SectionModel } from '../book/section_model.ts';
 import { testBook } from '../book/testing/test_book.ts';
@@ -142,7 +142,7 @@ test('without any font a section fails; a rarer one is done without, once the ot
   await engine.ensureLaidOut(0, model, specOf(18), 'urgent');
   expect(['Latin', '中文'].map((text) => fonts.missingOf(fonts.planLabel(text)).length)).toEqual([0, 1]);
   engine.invalidateAll();
-  fonts.dispose();
+  dropFonts(fonts);
 });
 
 test('dropping everything ends the waiting of all, also of those who lay out aside', async () => {

@@ -3,7 +3,7 @@ import { type Size, rect } from '../../common/geometry.ts';
 import { readImageSize } from '../../common/image_size.ts';
 import type { Canvas } from '../../skia/canvas.ts';
 import { decodeImage, type RasterImage } from '../../skia/raster_image.ts';
-import { skiaLoaded } from '../../skia/skia.ts';
+import { skiaLoaded, skiaReplaced } from '../../skia/skia.ts';
 import { type ReaderBackground, type ReaderThemeColor, readerThemeColors } from '../settings/reader_options.ts';
 
 const folder = 'assets/reader/backgrounds/';
@@ -31,17 +31,13 @@ export function backgroundUrl(asset: string): string | undefined {
 }
 
 const loaded = new Map<string, Promise<RasterImage>>();
+skiaReplaced.listen(() => loaded.clear());
 
 /** Decodes each background once and keeps it; one that failed is not tried again. Nobody disposes the images. */
 export function loadReaderBackground(asset: string): Promise<RasterImage> {
   let image = loaded.get(asset);
   if (!image) loaded.set(asset, (image = readBackground(asset)));
   return image;
-}
-
-/** Before the library goes that made them. */
-export function forgetReaderBackgrounds(): void {
-  loaded.clear();
 }
 
 async function readBackground(asset: string): Promise<RasterImage> {

@@ -25,8 +25,11 @@ export interface DeviceStorage {
 /** The browser stores nothing, or has refused the last write: the reader is told before it matters. */
 export const storageRefused = new ValueNotifier(false);
 
-/** Safari on iPhones and iPads clears what a tab has stored after a week without a visit, and spares the Home Screen. */
-export const storageExpires = new ValueNotifier(false);
+/**
+ * What may clear the data of a tab, but not of an installed app. Safari on iPhones and iPads does it after a week without
+ * a visit, Chromium when the disk is full. Firefox asks the reader itself.
+ */
+export const storageRisk = new ValueNotifier<'weekAway' | 'fullDisk' | undefined>(undefined);
 
 declare global {
   interface Navigator {
@@ -78,14 +81,21 @@ function passes(check: () => void): boolean {
   }
 }
 
-/** Asks the browser not to clear the app's data when the device runs short of space. */
+/** Asks the browser not to clear the app's data. Chromium promises it to sites that are much used or installed. */
 export async function keepStorage(): Promise<void> {
   try {
     const isKept = (await navigator.storage.persisted()) || (await navigator.storage.persist());
-    storageExpires.value = !isKept && navigator.standalone === false && !window.vunaHost;
+    storageRisk.value = isKept || window.vunaHost ? undefined : riskOfTab();
   } catch {
     // Where nothing is stored there is nothing to keep.
   }
+}
+
+function riskOfTab(): typeof storageRisk.value {
+  if (navigator.standalone !== undefined) return navigator.standalone ? undefined : 'weekAway';
+  if (!('onappinstalled' in window) || !matchMedia('(display-mode: browser)').matches) return undefined;
+  addEventListener('appinstalled', () => void keepStorage(), { once: true });
+  return 'fullDisk';
 }
 
 function memoryStorage(): DeviceStorage {

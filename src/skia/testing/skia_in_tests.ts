@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect } from 'vitest';
 import { appFonts } from '../app_fonts.ts';
+import type { FontBook } from '../font_book.ts';
 import { loadSkiaInNode } from '../load_in_node.ts';
 import { loadSkia, skia } from '../skia.ts';
 import { watchHandles } from './handle_leaks.ts';
@@ -22,7 +23,13 @@ export function setUpSkia(): void {
   });
   afterEach(() => {
     // The app's fonts stay, and renew their part of the library when one is added.
-    const left = [...live!].filter(([handle]) => !kept.has(handle) && !appFonts().handles.includes(handle));
+    const ofApp: readonly unknown[] = appFonts().handles;
+    const left = [...live!].filter(([handle]) => !kept.has(handle) && !ofApp.includes(handle));
     expect(left.map(([handle, place]) => `${handle.constructor.name} made\n${place}`)).toEqual([]);
   });
+}
+
+/** For a font book that a test made: those of the app go with the library. */
+export function dropFonts({ handles }: FontBook): void {
+  for (const handle of handles) handle?.delete();
 }

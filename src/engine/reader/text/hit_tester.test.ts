@@ -145,6 +145,14 @@ test.each(['slide', 'scroll'] as const)(
   },
 );
 
+test('the end of a paragraph that is asked for while its book closes is none', async () => {
+  await show(`<p>${'Some words. '.repeat(400)}</p>`);
+  await reader.engine.next();
+  const hit = reader.engine.performHit({ x: 195, y: 100 }, 'paragraph');
+  reader.engine.close();
+  expect(await hit).toBeUndefined();
+});
+
 test('a tap far into a very long paragraph looks only at the text around it', async () => {
   const sentence = (i: number) => `Sentence number${i} has quite a few words.`;
   await show(`<p>${Array.from({ length: 1500 }, (_, i) => sentence(i)).join(' ')}</p>`);

@@ -16,7 +16,7 @@ import {
   trimRange,
   wordAt,
 } from '../../text/reading_text.ts';
-import type { TextSegmenter } from '../../text/text_segmenter.ts';
+import type { Segment, TextSegmenter } from '../../text/text_segmenter.ts';
 import type { HitGranularity, IsOneWord } from '../context/hit_message.ts';
 import type { ReadingTextRange } from '../context/reading_text_range.ts';
 import { overlaps, rangeBoxes, type TextFragment, textFragmentsOf, textOfLine } from '../place/text_fragments.ts';
@@ -87,7 +87,7 @@ interface HitTesterOptions {
   /** Whether a link, seen from the archive's root, leads to a section. */
   isInBook(href: string): boolean;
   /** False once the fragments may be gone. */
-  stillShows(): boolean;
+  readonly stillShows: () => boolean;
 }
 
 /** A place in the text on view. */
@@ -127,8 +127,13 @@ export class HitTester {
     if (!box && granularity !== 'paragraph') return undefined;
     const near = granularity === 'paragraph' ? textOfFragment(fragment) : { start: character, end: character };
     const reading = ReadingText.around(fragment.box, near);
-    const passage = await this._passageAt(fragment, reading, reading.indexOf(character), granularity);
-    if (!passage || !this._options.stillShows()) return undefined;
+    const { segmenter, bookLanguage, stillShows } = this._options;
+    const sentences = await segmenter.sentences(reading.text, bookLanguage);
+    const words = granularity === 'word' ? await segmenter.words(reading.text, bookLanguage) : [];
+    // A block that was given up has no lines any more.
+    if (!stillShows()) return undefined;
+    const passage = passageAt(fragment, reading, reading.indexOf(character), granularity, { sentences, words });
+    if (!passage) return undefined;
     const resultOf = (range: TextRange): HitResult => {
       const { start, end } = reading.blockRange(range);
       const text = reading.text.slice(range.start, range.end);
@@ -154,7 +159,7 @@ export class HitTester {
     // Books also print hyphens that no keyboard types.
     const word = { ...joined, text: joined.text.replace(/[\u2010\u2011]/g, '-') };
     const found = (await isOneWord(word)) ? word : resultOf(passage.range);
-    return this._options.stillShows() ? found : undefined;
+    return stillShows() ? found : undefined;
   }
 
   linkAt(point: Offset): LinkHit | undefined {
@@ -272,29 +277,6 @@ export class HitTester {
     return { fragment, caret, character: Math.min(character, block.textMap.sourceLength - 1) };
   }
 
-  private async _passageAt(
-    fragment: TextFragment,
-    reading: ReadingText,
-    position: number,
-    granularity: HitGranularity,
-  ): Promise<Passage | undefined> {
-    const { segmenter, bookLanguage } = this._options;
-    const { text } = reading;
-    const sentences = await segmenter.sentences(text, bookLanguage);
-    if (granularity === 'paragraph') {
-      const range = paragraphOnView(fragment, reading, sentences);
-      return range && { range, context: undefined };
-    }
-    const sentence = segmentAt(sentences, position);
-    if (granularity === 'sentence') {
-      const range = sentence && trimRange(text, sentence);
-      const before = sentence && sentences[sentences.indexOf(sentence) - 1];
-      return range && { range, context: before && textOf(text, before) };
-    }
-    const range = wordAt(text, await segmenter.words(text, bookLanguage), position);
-    return range && { range, context: sentence && textOf(text, sentence) };
-  }
-
   private _boxesOf(block: BlockLayout, range: TextRange): Rect[] {
     return this._fragmentsOf(block).flatMap((fragment) => rangeBoxes(fragment, range));
   }
@@ -363,6 +345,28 @@ export class HitTester {
     const to = pointInLeaf(lastLeaf, end, 'end');
     return section.mapper.fromRange(from.node, from.offset, to.node, to.offset);
   }
+}
+
+function passageAt(
+  fragment: TextFragment,
+  reading: ReadingText,
+  position: number,
+  granularity: HitGranularity,
+  { sentences, words }: Record<'sentences' | 'words', readonly Segment[]>,
+): Passage | undefined {
+  const { text } = reading;
+  if (granularity === 'paragraph') {
+    const range = paragraphOnView(fragment, reading, sentences);
+    return range && { range, context: undefined };
+  }
+  const sentence = segmentAt(sentences, position);
+  if (granularity === 'sentence') {
+    const range = sentence && trimRange(text, sentence);
+    const before = sentence && sentences[sentences.indexOf(sentence) - 1];
+    return range && { range, context: before && textOf(text, before) };
+  }
+  const range = wordAt(text, words, position);
+  return range && { range, context: sentence && textOf(text, sentence) };
 }
 
 /** Only the sentences that show, each whole; all of a paragraph that is on view from its first line to its last. */

@@ -1,13 +1,13 @@
 import { logFailure } from '../../../common/debug_log.ts';
 import type { Size } from '../../../common/geometry.ts';
 import { afterNextFrame } from '../../../platform/frame_clock.ts';
+import { untouchedFor } from '../../../platform/untouched.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import { startNextSkiaInBrowser } from '../../../skia/load_in_browser.ts';
 import type { RasterImage } from '../../../skia/raster_image.ts';
 import { ScreenSurface } from '../../../skia/screen_surface.ts';
 import { isSkiaLoaded, skiaMemoryKept } from '../../../skia/skia.ts';
 import { prefersReducedMotion } from '../../../ui/reduced_motion.ts';
-import { forgetReaderBackgrounds } from '../../paint/reader_background.ts';
 import type { FrameClock } from '../turn/frame_animation.ts';
 import type { PageScreen, ScreenView } from './page_screen.ts';
 
@@ -30,7 +30,8 @@ class PageCanvas implements PageScreen, FrameClock {
   private _places: readonly Place[] = [];
   private _isDirty = false;
   private _paintsExpected = 0;
-  private _renewal: ReturnType<typeof setTimeout> | undefined;
+  /** Ends when a book shows. */
+  private _rest = new AbortController();
 
   get isGpu(): boolean {
     return this._surface.isGpu;
@@ -46,7 +47,7 @@ class PageCanvas implements PageScreen, FrameClock {
     const observer = new ResizeObserver(([entry]) => this._measure(place, entry!));
     observeDevicePixels(observer, host);
     this._places = [...this._places, place];
-    clearTimeout(this._renewal);
+    this._rest.abort();
     host.append(this._surface.element);
     return () => {
       observer.disconnect();
@@ -59,9 +60,8 @@ class PageCanvas implements PageScreen, FrameClock {
         this._surface.element.remove();
         // A screenful of pixels would wait for the next book.
         this._surface.resize(1, 1);
-        this._renewal = setTimeout(() => {
-          this._renewLibrary().catch(logFailure('The text library was not started anew'));
-        }, renewalDelay);
+        this._rest = new AbortController();
+        this._renewLibrary(this._rest.signal).catch(logFailure('The text library was not started anew'));
       }
     };
   }
@@ -105,14 +105,18 @@ class PageCanvas implements PageScreen, FrameClock {
   }
 
   /** After a heavy book: its memory would stay with the page, and phones end pages that hold much. */
-  private async _renewLibrary(): Promise<void> {
-    if (skiaMemoryKept() < maxMemoryKept) return;
-    const takeOver = await startNextSkiaInBrowser();
-    if (this._places.length > 0) return;
+  private async _renewLibrary(signal: AbortSignal): Promise<void> {
+    await untouchedFor(renewalDelay);
+    if (signal.aborted || skiaMemoryKept() < maxMemoryKept) return;
+    const takeOver = await startNextSkiaInBrowser(signal);
+    if (signal.aborted) return;
     this._surface.dispose();
-    forgetReaderBackgrounds();
+    takeOver();
+    // On a new element: the old library has left functions on its own, which would keep its memory.
     this._surface = this._makeSurface();
-    await takeOver();
+    // Browsers take long to open an element for drawing; the next book doesn't wait for that.
+    this._surface.resize(1, 1);
+    this._surface.draw((canvas) => canvas.clear());
   }
 
   private _makeSurface(): ScreenSurface {
@@ -151,8 +155,11 @@ class PageCanvas implements PageScreen, FrameClock {
     this._surface.draw((canvas) => {
       canvas.save();
       canvas.scale(pixels.width / size.width, pixels.height / size.height);
-      draw(canvas, view);
-      canvas.restore();
+      try {
+        draw(canvas, view);
+      } finally {
+        canvas.restore();
+      }
     });
   }
 }

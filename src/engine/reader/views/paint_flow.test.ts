@@ -54,6 +54,15 @@ test.each(['white', 'night'] as const)(
   },
 );
 
+test('of a book that has closed not even the background is drawn: its picture may be gone', async () => {
+  await show('<p>Text</p>', { background: 'paper' });
+  const { engine } = reader;
+  const isPlain = () => new Set(colorsIn({ left: 0, top: 400, right: phone.width, bottom: 500 })).size === 1;
+  expect(isPlain()).toBe(false);
+  engine.close();
+  expect(isPlain()).toBe(true);
+});
+
 test('a mark in a table underlines its own cell only', async () => {
   await show('<table><tr><td>left</td><td>right</td></tr><tr><td>below</td><td>last</td></tr></table>');
   const { engine } = reader;

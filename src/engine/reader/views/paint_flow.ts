@@ -16,13 +16,15 @@ import { paintMarks } from './paint_marks.ts';
 export function paintFlow(canvas: Canvas, engine: ReaderEngine, view: Size, offset: number): void {
   const { paintSpec: spec, currentSectionLayout: layout, currentVocabRanges: marks } = engine;
   canvas.fill(spec.pageColor);
+  // The text library may have gone since the last book, and with it the background's picture.
+  if (!engine.isOpen) return;
   paintReaderBackground(canvas, view, spec.themeColor, spec.backgroundStyle, spec.backgroundImage);
   // On whole device pixels, as on pages: else the letters would look different with every step.
   const top = Math.round(offset * spec.dpr) / spec.dpr;
   for (const fragment of layout ? blocksOnView(layout, view, top) : []) {
     paintFragmentText(canvas, fragment, spec);
     paintFragmentImage(canvas, fragment, spec);
-    paintFragmentRule(canvas, fragment, spec, layout!.spec.width);
+    paintFragmentRule(canvas, fragment, spec, fragment.rect.right);
     const ranges = marks?.get(fragment.block.index);
     if (ranges) paintFragmentMarks(canvas, fragment, ranges, spec);
   }
