@@ -13,6 +13,9 @@ const servers = [
 
 export default defineConfig({
   testDir: 'e2e',
+  // Tests keep whole apps and books there. A run empties its folder when it starts, and must spare those of others.
+  outputDir: `test-results/${port}`,
+  preserveOutput: 'failures-only',
   reporter: 'list',
   timeout: 60_000,
   retries: 1,

@@ -52,6 +52,7 @@ export default defineConfig({
     include: ['{src,service,tools}/**/*.test.{ts,tsx}'],
     // Whole books are laid out and read; a busy machine takes its time.
     testTimeout: 90_000,
+    hookTimeout: 90_000,
     silent: 'passed-only',
   },
 });

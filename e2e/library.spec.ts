@@ -1,7 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { writeFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { epubWith } from '../src/data/import/testing/test_archives.ts';
@@ -83,15 +81,14 @@ test.describe('in Chinese', () => {
     return page.evaluate(() => Math.max(...(window as unknown as { pauses: number[] }).pauses));
   }
 
-  test('the page answers while a book of 64 MB and a text of 5 MB come in @timing', async ({ page }) => {
+  test('the page answers while a book of 64 MB and a text of 5 MB come in @timing', async ({ page }, testInfo) => {
     test.slow();
-    const folder = mkdtempSync(join(tmpdir(), 'vuna-'));
     const pictures = [1, 2, 3].map((i) => [`OEBPS/${i}.jpg`, new Uint8Array(randomBytes(21 << 20))] as const);
     const files = { ...unzipSync(epubWith()), ...Object.fromEntries(pictures) };
     files['OEBPS/book.opf'] = strToU8(strFromU8(files['OEBPS/book.opf']!).replace('Sense &amp; Sensibility', '大书'));
     const chapter = (i: number) => `第${i}章\n${'天地玄黄，宇宙洪荒。日月盈昃，辰宿列张。\n'.repeat(120)}`;
-    writeFileSync(join(folder, 'large.epub'), zipSync(files, { level: 0 }));
-    writeFileSync(join(folder, '长篇.txt'), Array.from({ length: 680 }, (_, i) => chapter(i + 1)).join(''));
+    writeFileSync(testInfo.outputPath('large.epub'), zipSync(files, { level: 0 }));
+    writeFileSync(testInfo.outputPath('长篇.txt'), Array.from({ length: 680 }, (_, i) => chapter(i + 1)).join(''));
 
     await startApp(page);
     await expect(tile(page, 'Vuna')).toBeVisible();
@@ -107,7 +104,7 @@ test.describe('in Chinese', () => {
       while (pauses.length < 3 && !(Math.min(...pauses) < 50)) {
         const count = pauses.length + 1;
         const step = async () => {
-          await chooseFile(page, join(folder, file));
+          await chooseFile(page, testInfo.outputPath(file));
           if (count > 1) await page.getByTestId('import-copy').click();
           await page.getByTestId('import-confirm').click();
           // On another tab the book doesn't open, which would be the reading screen's work and not the import's.
@@ -119,6 +116,5 @@ test.describe('in Chinese', () => {
       }
       expect(Math.min(...pauses)).toBeLessThan(50);
     }
-    rmSync(folder, { recursive: true });
   });
 });

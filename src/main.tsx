@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
+import { DrawingFailures } from './app/drawing_failures.tsx';
 import { appEdition } from './app/edition.ts';
-import { DrawingFailures } from './app/start_failed.tsx';
 import { builtInPolicyVersions } from './data/settings/policy_versions.ts';
 import { PrivacyConsentController } from './data/settings/privacy_consent_controller.ts';
 import { appLifecycle, followPageVisibility, pauseBriefly } from './platform/app_lifecycle.ts';

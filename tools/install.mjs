@@ -35,6 +35,8 @@ export function installPackages() {
   const { status } = spawnSync('npm ci --include=dev --loglevel=error', { shell: true, stdio: ['inherit', 2, 2] });
   // On a full disk npm only warns of the files that it could not write, and reports success.
   if (status === 0 && isInstalled()) return;
-  console.error('The packages could not be installed. "npm ci" shows all that npm says about it.');
+  // Without a network some versions of npm only say that they are broken themselves.
+  console.error('The packages could not be installed. Is there a connection to the package registry?');
+  console.error('"npm ci" shows all that npm says about it.');
   process.exit(1);
 }

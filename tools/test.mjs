@@ -9,21 +9,13 @@ import { installPackages } from './install.mjs';
 import { ensureWebKit } from './webkit.mjs';
 
 chdir(fileURLToPath(new URL('..', import.meta.url)));
+/** Scripts of packages, which Node runs itself: on Windows only a shell finds `npx`. */
 const steps = {
-  types: ['tsc -p tsconfig.json', 'tsc -p tsconfig.worker.json'],
-  lint: ['oxlint', 'prettier --check --cache --log-level warn .'],
-  unit: ['vitest run'],
-  e2e: ['playwright test'],
-  webkit: ['playwright test --config e2e/webkit.config.ts'],
-};
-
-/** Node runs them itself: on Windows only a shell finds `npx`. */
-const programs = {
-  tsc: 'typescript/bin/tsc',
-  oxlint: 'oxlint/bin/oxlint',
-  prettier: 'prettier/bin/prettier.cjs',
-  vitest: 'vitest/vitest.mjs',
-  playwright: '@playwright/test/cli.js',
+  types: ['typescript/bin/tsc -p tsconfig.json', 'typescript/bin/tsc -p tsconfig.worker.json'],
+  lint: ['oxlint/bin/oxlint', 'prettier/bin/prettier.cjs --check --cache --log-level warn .'],
+  unit: ['vitest/vitest.mjs run'],
+  e2e: ['@playwright/test/cli.js test'],
+  webkit: ['@playwright/test/cli.js test --config e2e/webkit.config.ts'],
 };
 
 const at = process.argv.indexOf('--only');
@@ -38,9 +30,8 @@ if (wanted.includes('unit') && !existsSync('../shared/corpus')) {
 for (const step of wanted) {
   for (const command of steps[step]) {
     console.log(`\n> ${command}`);
-    const [program, ...options] = command.split(' ');
-    const script = `node_modules/${programs[program]}`;
-    const { status } = spawnSync(process.execPath, [script, ...options], { stdio: 'inherit' });
+    const [script, ...options] = command.split(' ');
+    const { status } = spawnSync(process.execPath, [`node_modules/${script}`, ...options], { stdio: 'inherit' });
     if (status !== 0) process.exit(status ?? 1);
   }
 }

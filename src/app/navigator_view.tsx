@@ -3,11 +3,11 @@ import { afterNextFrame } from '../platform/frame_clock.ts';
 import type { Overlay } from '../ui/layers/overlay.ts';
 import { useNotifier } from '../ui/use_notifier.ts';
 import { BuriedContext, CoveredContext, RouteContext } from '../ui/view_context.ts';
+import { DrawingFailures } from './drawing_failures.tsx';
 import { FocusKeeper } from './focus_keeper.ts';
 import { listenForTaps } from './history_depth.ts';
 import type { HistoryNavigator, StackedRoute } from './navigator.ts';
 import styles from './navigator_view.module.css';
-import { DrawingFailures } from './start_failed.tsx';
 
 /**
  * Draws the navigator's stack over its first page, the children, with the overlay on top.

@@ -1,5 +1,3 @@
-import { Component, type ReactNode } from 'react';
-import { debugLog, describeError } from '../common/debug_log.ts';
 import { VunaGradientButton } from '../ui/controls/buttons.tsx';
 import { useViewContext } from '../ui/view_context.ts';
 import { StartCard } from './start_card.tsx';
@@ -13,28 +11,4 @@ export function StartFailed() {
       actions={<VunaGradientButton label={tr('重试', 'Retry')} onTap={() => location.reload()} testId="start-retry" />}
     />
   );
-}
-
-interface DrawingFailuresProps {
-  readonly children: ReactNode;
-  /** Absent: the way out of a whole screen. */
-  readonly instead?: ReactNode;
-}
-
-/** Shows something else when its content can't be drawn, where React would leave the page empty. */
-export class DrawingFailures extends Component<DrawingFailuresProps, { readonly failed: boolean }> {
-  override readonly state = { failed: false };
-
-  static getDerivedStateFromError() {
-    return { failed: true };
-  }
-
-  override componentDidCatch(error: unknown) {
-    debugLog(`It could not be drawn: ${describeError(error)}`);
-  }
-
-  override render() {
-    const { children, instead = <StartFailed /> } = this.props;
-    return this.state.failed ? instead : children;
-  }
 }

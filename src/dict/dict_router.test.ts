@@ -35,7 +35,8 @@ test('a word is found as written, in lower case, and through its base form, whic
   const dictionary = (await router.openForLanguage('en'))!;
   expect(await dictionary.lookup(' Running ')).toEqual({
     word: 'run',
-    phonetic: 'rʌn',
+    phonetic: undefined,
+    basePhonetic: 'rʌn',
     translation: '跑',
     surfaceForm: 'Running',
     examples: [example],
@@ -54,6 +55,44 @@ test('a word is found as written, in lower case, and through its base form, whic
     undefined,
     undefined,
   ]);
+});
+
+const spoken = {
+  en: [
+    { word: 'go', phonetic: 'ɡoʊ', translation: '去' },
+    { word: 'went', phonetic: 'wɛnt', lemma: 'go' },
+    { word: 'goeth', lemma: 'go' },
+  ],
+  fr: [
+    { word: 'avoir', phonetic: 'avwaʁ', translation: '有' },
+    { word: 'ai', phonetic: 'e', lemma: 'avoir' },
+  ],
+  es: [
+    { word: 'llamar', phonetic: 'ʎaˈmaɾ', translation: '叫' },
+    { word: 'llamó', lemma: 'llamar' },
+    { word: 'show', phonetic: 'ʃou', translation: '表演' },
+    { word: 'shows', lemma: 'show' },
+  ],
+};
+
+test.each<[keyof typeof spoken, string, string | undefined, string | undefined]>([
+  ['en', 'go', 'ɡoʊ', undefined],
+  ['en', 'Went', 'wɛnt', 'ɡoʊ'],
+  ['en', 'goeth', undefined, 'ɡoʊ'],
+  ['en', 'go’s', undefined, 'ɡoʊ'],
+  ['fr', 'J’ai', 'ʒe', 'avwaʁ'],
+  ['fr', 'avoir-là', undefined, 'avwaʁ'],
+  ['es', 'llamó', 'ʎaˈmo', 'ʎaˈmaɾ'],
+  ['es', 'shows', undefined, 'ʃou'],
+])('in "%s", %s sounds as %s, its base form as %s', async (lang, wanted, phonetic, basePhonetic) => {
+  const { files } = new FakeDevice();
+  const router = new DictRouter(files, await builtIn(spoken.en));
+  if (lang !== 'en') {
+    await files.write('support', 'incoming', await dictionaryFile(spoken[lang], { lang }));
+    await router.installFromFile(lang, 'incoming');
+  }
+  const entry = (await (await router.openForLanguage(lang))!.lookup(wanted))!;
+  expect([entry.phonetic, entry.basePhonetic]).toEqual([phonetic, basePhonetic]);
 });
 
 test('a dictionary may have no examples; languages without a dictionary have none', async () => {

@@ -28,6 +28,8 @@ export function inflectionsOf(words, isWord, usesOf) {
   }
 
   for (const word of words) {
+    // "Bing" and "Beth" are no forms of it.
+    if (word === 'be') continue;
     // "DVDs"
     if (/^[A-Z]{2,}$/.test(word) && usesOf(word).n) add(`${word}s`, word, 'n', '复数');
     // "a-going" is a form itself.

@@ -1,6 +1,9 @@
 import { readFileSync } from 'node:fs';
 
-const read = (name, path) => readFileSync(new URL(path, import.meta.resolve(`${name}/package.json`)), 'utf8').trim();
+const read = (name, path) =>
+  readFileSync(new URL(path, import.meta.resolve(`${name}/package.json`)), 'utf8')
+    .trim()
+    .replaceAll('\r', '');
 
 /** What stands beside the database. */
 export const licenseText = `The English-Chinese dictionary in this folder is available under the Creative Commons

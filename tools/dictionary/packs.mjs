@@ -1,37 +1,60 @@
 // The rows of a pack: what is written by hand, and every form that leads to it.
+import { frenchSounds } from './french_sounds.mjs';
+import { asUsual, germanSounds } from './german_sounds.mjs';
 import { spanishForms } from './spanish_forms.mjs';
-import { packLines } from './text_files.mjs';
+import { packLines, seldomMeant } from './text_files.mjs';
 import { frenchForms, germanForms } from './word_forms.mjs';
 
 const formsOf = { fr: frenchForms, es: spanishForms, de: germanForms };
+/** The app reads Spanish forms itself, by the few rules of that spelling: written down they would take 2 MB more. */
+const soundsOf = { fr: frenchSounds, de: germanSounds };
 
 /** [word, phonetic, translation, lemma, examples], sorted by word. */
 export function packRows(lang) {
   const written = new Map(packLines(lang).map(([word, ...fields]) => [word, fields]));
+  if (lang === 'de') for (const [word, fields] of written) if (fields.length > 1) fields[0] = asUsual(word, fields[0]);
   const entries = new Map(
     [...written].filter(([, fields]) => fields.length > 1).map(([word, [, text]]) => [word, text]),
   );
   const readings = readingsOf(written, entries, formsOf[lang](entries), lang);
+  const soundOf = soundsOf[lang]?.((word) => entries.has(word) && written.get(word)[0]);
+  const soundsOfForm = (form, bases) => {
+    const found = bases.map((base) => soundOf?.(form, base));
+    if (!found.every(Boolean)) return null;
+    return found.filter((sounds, i) => found.findIndex((each) => loosely(each) === loosely(sounds)) === i).join(', ');
+  };
 
   return [...readings.keys()].sort().map((word) => {
     const own = entries.get(word);
-    // A word is looked up as it is written, at the start of a sentence too: "Sagen" must not hide "sagen".
-    const spellings = isName(word, lang) ? [word] : [word, word.toLowerCase()];
-    const known = [...new Set(spellings.flatMap((spelling) => [...(readings.get(spelling) ?? [])]))];
+    const known = knownOf(word, readings, lang);
     // "v. 是（ser）；去（ir）" tells of both verbs already.
     const untold = (textOf) =>
       known.filter((base) => {
         const others = known.filter((other) => other !== base);
         return base === word || !others.some((other) => textOf(other).includes(`（${base}）`));
       });
-    const [first, second] = untold((base) => entries.get(base));
-    if (!second && first !== word) return [word, null, null, first, null];
+    const bases = untold((base) => entries.get(base));
+    const [first, second] = bases;
+    if (!second && first !== word && inLines(entries.get(first)).startsWith(lineOf(word, first, entries.get(first))))
+      return [word, soundsOfForm(word, bases), null, first, null];
     // A row with a base form shows no translation of its own, so a word with several readings gets one text for all.
     const shown = (base) => (base === word ? inLines(own) : inBrief(entries.get(base), base, word));
     const text = untold(shown).map(shown);
-    const [sounds = null, , en, zh] = own ? written.get(word) : [];
+    const [sounds, , en, zh] = own ? written.get(word) : [soundsOfForm(word, bases)];
     return [word, sounds, text.join('\n'), null, en ? JSON.stringify([{ en, zh }]) : null];
   });
+}
+
+/** The entries that the word may stand for, those that are seldom meant last. */
+function knownOf(word, readings, lang) {
+  const isSeldom = (base) => seldomMeant.has(`${lang} ${base}`);
+  // A word is looked up as it is written, at the start of a sentence too: "Sagen" must not hide "sagen".
+  const spellings = isName(word, lang) ? [word] : [word, word.toLowerCase()];
+  const bases = new Set(spellings.flatMap((spelling) => [...(readings.get(spelling) ?? [])]));
+  const [first] = bases;
+  // "Ein angesehener Mann" is respected, though "angesehen" is mostly of "ansehen".
+  if (bases.size === 1 && first !== word && isSeldom(first)) return [...new Set([first, ...readings.get(first)])];
+  return [...bases].sort((a, b) => isSeldom(a) - isSeldom(b));
 }
 
 /** Word -> the entries that it may stand for. */
@@ -56,16 +79,35 @@ function readingsOf(written, entries, forms, lang) {
 /** Where nouns have no capital a word with one is a name: "París" is no form of "parir", and has none. */
 export const isName = (word, lang) => /^(es|fr)$/.test(lang) && /^\p{Lu}/u.test(word);
 
+/** Not every hand that wrote them heard the same. */
+const loosely = (sounds) =>
+  sounds
+    .replace(/ˌ|\u032f/g, '')
+    .replace(/ɑ(?!\u0303)/g, 'a')
+    .replace(/ɛ(?!\u0303)/g, 'e');
+
 const mayBeVerb = (translation) => /\b(n|adj)\./.test(translation) && !isVerb(translation);
 const isVerb = (translation) => /(^|\s)v\./.test(translation);
 
 /** "n. m. / n. f. 囚犯" is one line, "n. 房子 / v. 住" are two. */
 const inLines = (translation) => translation.replace(/(?<![a-z]\.) \/ /g, '\n');
 
-/** The first line, and a verb's parted ones: "brach" is mostly half of "brach ab" or "brach auf". */
-function inBrief(translation, base, form) {
+/** The line of the base form's entry that the form is of: "déjeuner" is a meal first, but "il déjeuna" is no meal. */
+function lineOf(form, base, translation) {
   const [first, ...others] = inLines(translation).split('\n');
-  // "Bûche" is no form of the noun "bûcher".
-  const ownVerb = form !== `${base}s` && others.find((line) => /^v\..*[^）]$/.test(line));
-  return [`${ownVerb || first}（${base}）`, ...others.filter((line) => line.startsWith('可分：'))].join('\n');
+  // "Déjeuners", "verlegene", "verlegner".
+  const isDeclined = [base, base.replace(/en$/, 'n')].some(
+    (stem) => form.startsWith(stem) && /^(s|(er|e?st)?(e[mnrs]?)?)$/.test(form.slice(stem.length)),
+  );
+  return (!isDeclined && others.find((line) => /^v\..*[^）]$/.test(line))) || first;
+}
+
+/** That line, and a verb's parted ones: "brach" is mostly half of "brach ab" or "brach auf". */
+function inBrief(translation, base, form) {
+  const parted = inLines(translation)
+    .split('\n')
+    .filter((line) => line.startsWith('可分：'));
+  const line = lineOf(form, base, translation);
+  // "Avanzada" tells that it is of "avanzado".
+  return [/^(adj|v)\. [^/]*（\p{Script=Latin}+）$/u.test(line) ? line : `${line}（${base}）`, ...parted].join('\n');
 }

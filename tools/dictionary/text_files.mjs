@@ -18,11 +18,19 @@ export const unlikeTheirSynonyms = new Set(lines('unlike_their_synonyms.txt'));
 /** "tear v": this verb is another word than the noun that the entry begins with. */
 export const homographs = new Set(lines('homographs.txt'));
 
+/** "de gemacht": where a spelling may also be of another entry, that one comes first. */
+export const seldomMeant = new Set(lines('seldom_meant.txt'));
+
 /** Word -> its sounds, for words that the open list lacks or gets wrong. */
 export const writtenSounds = new Map(lines('sounds.txt').map((line) => line.split('\t')));
 
-/** [sentence, translation] */
+/** [sentence, translation], and the one word that it illustrates where it must not stand under its others. */
 export const examples = lines('examples.txt').map((line) => line.split('\t'));
+
+export const wordsOf = (sentence) => sentence.match(/\p{L}+(?:['-]\p{L}+)*/gu);
 
 /** The fields of each line: word, sounds, translation, and maybe an example with its translation; or form and word. */
 export const packLines = (lang) => lines(`packs/${lang}.txt`).map((line) => line.split('\t'));
+
+/** Forms that no rule knows: the form, its sounds, and the word that it is of. */
+export const formSounds = (lang) => lines(`form_sounds/${lang}.txt`).map((line) => line.split('\t'));

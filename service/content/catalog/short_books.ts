@@ -30,7 +30,8 @@ function tale(id: string, source: string): SampleBook {
       lang: field('lang'),
       level: Number(field('level')),
       category: field('category'),
-      description: `${field('description_zh')}\n${field('description')}`,
+      // The plots are no longer those of Andersen, Grimm or whoever else is named as author.
+      description: `Vuna 改编。${field('description_zh')}\nRetold by Vuna. ${field('description')}`,
     },
     chapters,
   );

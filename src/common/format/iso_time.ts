@@ -19,22 +19,17 @@ export function parseIsoTime(text: string): Date | undefined {
     .slice(1, 7)
     .map((part) => Number(part ?? 0));
   const milliseconds = Number((match[7] ?? '').padEnd(3, '0').slice(0, 3));
-  if (month < 1 || month > 12 || day < 1 || day > daysInMonth(year, month)) return undefined;
-  if (hour > 23 || minute > 59 || second > 59) return undefined;
 
   const time = new Date(0);
+  time.setUTCFullYear(year, month - 1, day);
+  const isInCalendar = time.getUTCMonth() === month - 1;
+  if (!isInCalendar || hour > 23 || minute > 59 || second > 59) return undefined;
   if (!match[8] && !match[9]) {
     time.setFullYear(year, month - 1, day);
     time.setHours(hour, minute, second, milliseconds);
     return time;
   }
-  time.setUTCFullYear(year, month - 1, day);
   time.setUTCHours(hour, minute, second, milliseconds);
   const offset = (Number(match[10] ?? 0) * 60 + Number(match[11] ?? 0)) * 60_000;
   return new Date(time.getTime() - (match[9] === '-' ? -offset : offset));
-}
-
-function daysInMonth(year: number, month: number): number {
-  if (month === 2) return year % 4 === 0 && (year % 100 !== 0 || year % 400 === 0) ? 29 : 28;
-  return [4, 6, 9, 11].includes(month) ? 30 : 31;
 }

@@ -97,7 +97,7 @@ export class IdentityCoordinator implements AuthCaller {
       this.check();
     } catch (error) {
       this._dropOperation();
-      await this._lease.release();
+      await this._lease.release().catch(logFailure('A native page stays open'));
       throw error;
     }
   }

@@ -3,6 +3,7 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import type { DictEntry, DictExample } from '../dict_entry.ts';
 import type { ByteSource } from './read_only_vfs.ts';
 import { installReadOnlyVfs } from './read_only_vfs.ts';
+import { spanishSounds } from './spanish_sounds.ts';
 
 type Row = Readonly<Record<string, unknown>>;
 
@@ -32,7 +33,7 @@ async function loadSqlite() {
 
 /** One open dictionary: a database with the table `words`. */
 export class Dictionary {
-  private _language: string | undefined;
+  private _knownLanguage: string | undefined;
 
   private constructor(
     private readonly _database: Database,
@@ -78,7 +79,8 @@ export class Dictionary {
     const isItself = headword === own['word'] && isSpelledAlike(headword, wanted);
     return {
       word: headword,
-      phonetic: textOf(row, 'phonetic'),
+      phonetic: this._soundsOf(wanted, own, row),
+      basePhonetic: isItself ? undefined : textOf(row, 'phonetic'),
       translation,
       surfaceForm: isItself ? undefined : wanted,
       examples: readExamples(row['examples']),
@@ -99,12 +101,25 @@ export class Dictionary {
     }
   }
 
+  private get _language(): string {
+    return (this._knownLanguage ??= String(languageOf(this._database)));
+  }
+
+  /** Undefined where only those of a part or of the base form are known: "king’s" doesn't sound like "king". */
+  private _soundsOf(wanted: string, own: Row, base: Row): string | undefined {
+    const spelled = String(own['word']);
+    const sounds = textOf(own, 'phonetic') ?? (this._language === 'es' ? spanishSoundsOf(spelled, base) : undefined);
+    if (!sounds || isSpelledAlike(spelled, wanted)) return sounds;
+    const [, elided = '', rest = ''] = /^(.+?)['’](.+)$/.exec(wanted) ?? [];
+    const begin = isSpelledAlike(spelled, rest) && this._language === 'fr' && elisions[elided.toLowerCase()];
+    return begin ? begin + sounds : undefined;
+  }
+
   private _rowOfWord(word: string): Row | undefined {
     return this._row(word) ?? this._row(word.toLowerCase());
   }
 
   private _rowOfVariant(word: string): Row | undefined {
-    this._language ??= String(languageOf(this._database));
     if (this._language === 'fr') return this._rowOfFrenchPart(word);
     // "king’s", and German "hab’s": as rows they would be half of all others.
     const bare = word.replace(/['’]s$/i, '');
@@ -133,6 +148,20 @@ export class Dictionary {
   }
 }
 
+/** "L’homme" is said in one. */
+const elisions: Readonly<Record<string, string>> = {
+  ...{ c: 's', d: 'd', j: 'ʒ', l: 'l', m: 'm', n: 'n', s: 's', t: 't' },
+  qu: 'k',
+};
+
+/** The pack has base forms only. Spelling tells the others, where it tells that one. */
+function spanishSoundsOf(form: string, base: Row): string | undefined {
+  const loosely = (sounds: string) => sounds.replace(/[ˈˌ]/g, '').replace(/[jʝʎ]/g, 'i').replaceAll('w', 'u');
+  const known = textOf(base, 'phonetic');
+  const isRegular = !known || loosely(known) === loosely(spanishSounds(String(base['word'])));
+  return isRegular ? spanishSounds(form) : undefined;
+}
+
 const ligatures: Readonly<Record<string, string>> = { æ: 'ae', œ: 'oe', Æ: 'Ae', Œ: 'Oe' };
 
 /** "role" for "rôle", "encyclopaedia" for "encyclopædia". */
@@ -142,7 +171,7 @@ function withoutAccents(word: string): string {
 }
 
 function isSpelledAlike(word: string, other: string): boolean {
-  return withoutAccents(word).toLowerCase() === withoutAccents(other).toLowerCase();
+  return word === other || withoutAccents(word).toLowerCase() === withoutAccents(other).toLowerCase();
 }
 
 /** Only packs name theirs. */

@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { CoreScope } from '../../app/core_scope.ts';
-import { DrawingFailures } from '../../app/start_failed.tsx';
+import { DrawingFailures } from '../../app/drawing_failures.tsx';
 import { englishCount } from '../../common/format/english_count.ts';
 import { importedBookAuthorForDisplay } from '../../data/import/import_messages.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';

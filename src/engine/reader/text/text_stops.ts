@@ -38,11 +38,8 @@ function linkedPictures(fragment: PageFragment): TextStop[] {
     .filter(({ picture }) => picture.href !== undefined)
     .map(({ block, picture, rect: box }) => {
       const items = block.box.kind === 'paragraph' ? block.box.items : [];
-      const before = items.slice(
-        0,
-        items.findIndex((item) => item === picture),
-      );
-      const start = sum(before.map((item) => (item.kind === 'text' ? item.text.length : 0)));
+      const at = items.findIndex((item) => item === picture);
+      const start = sum(items.slice(0, at).map((item) => (item.kind === 'text' ? item.text.length : 0)));
       const text = block.box.kind === 'image' ? (block.box.alt ?? '') : '';
       return { block, start, end: start, text, isLink: true, box, point: rectCenter(box) };
     });

@@ -20,7 +20,7 @@ interface WordCardProps {
 
 export function WordCard({ card, dictionary, speak }: WordCardProps) {
   const { tr } = useViewContext();
-  const { context, gloss, targetLang, entry, lookup, phonetic, baseForm } = useNotifier(card);
+  const { context, gloss, targetLang, entry, lookup, phonetic, baseForm, basePhonetic } = useNotifier(card);
   const { hit, sourceLang } = context;
 
   return (
@@ -37,6 +37,7 @@ export function WordCard({ card, dictionary, speak }: WordCardProps) {
                 <span data-testid="local-dict-lemma">
                   {tr('原形 ', 'Base form ')}
                   <b lang={sourceLang}>{baseForm}</b>
+                  {basePhonetic && ` /${basePhonetic}/`}
                 </span>
               )}
             </p>

@@ -100,6 +100,21 @@ test('each new dictionary is asked, and only the newest answers; the service is 
   expect(context.requests).toHaveLength(1);
 });
 
+test('a form sounds as the dictionary or the service has it, and never as its base form', async () => {
+  const { context, card, lookUp } = open();
+  const heard = () => [card.phonetic, card.basePhonetic];
+  await lookUp({ ...entry, phonetic: undefined, basePhonetic: 'prɪns' });
+  const seen = [heard()];
+  await context.send(done);
+  seen.push(heard());
+  await lookUp({ ...entry, phonetic: 'ˈprɪnsɪz', basePhonetic: 'prɪns' });
+  expect([...seen, heard()]).toEqual([
+    [undefined, 'prɪns'],
+    ['prɪnsɪz', 'prɪns'],
+    ['ˈprɪnsɪz', undefined],
+  ]);
+});
+
 test("online examples wait for the dictionary and give way to the dictionary's own", async () => {
   const { context, card, lookUp } = open();
   await context.send(done);

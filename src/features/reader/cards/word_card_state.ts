@@ -66,6 +66,11 @@ export class WordCardState extends ChangeNotifier {
     return (this._entry?.surfaceForm !== undefined && this._entry.word) || undefined;
   }
 
+  /** Only where the dictionary doesn't know how the form itself sounds. */
+  get basePhonetic(): string | undefined {
+    return this._entry?.phonetic ? undefined : this._entry?.basePhonetic;
+  }
+
   get dictionaryExamples(): readonly Example[] {
     return this._entry?.examples.slice(0, 2).map(({ en, zh }) => ({ source: en, translation: zh })) ?? [];
   }
