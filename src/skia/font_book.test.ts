@@ -16,6 +16,8 @@ test('the next library gets the fonts that texts were set in last, and no more t
   fonts.planLabel('한국');
   expect(new Set(fonts.lastUsed)).toEqual(files);
   for (const file of fonts.lastUsed) await next.loadAhead(file);
+  // Even if no book needs them before the one after that.
+  expect(next.lastUsed).toEqual(fonts.lastUsed);
   expect(next.missingOf(next.planLabel('ไทย'))).toEqual([]);
 
   const sizeOf = (all: Iterable<FontFile>) => sum(Array.from(all, ({ bytes }) => bytes));

@@ -109,17 +109,20 @@ export class FontBook {
     await Promise.all(loading);
   }
 
-  /** The files that texts were set in last, as many as the next books may begin with. */
+  /** The files that texts were set in last, as many as the next books may begin with; the longest unused first. */
   get lastUsed(): readonly FontFile[] {
     let bytes = 0;
     return [...this._planned]
       .reverse()
-      .filter((file) => this._loaded.has(file.file) && (bytes += file.bytes) <= maxBytesAhead);
+      .filter((file) => this._loaded.has(file.file) && (bytes += file.bytes) <= maxBytesAhead)
+      .reverse();
   }
 
   /** Loads a file that no text waits for. The first letter in a font takes the library long: it is set here. */
   async loadAhead(file: FontFile): Promise<void> {
     await this._loadOnce(file);
+    // The library after this one gets it too.
+    this._planned.add(file);
     const { FontSlant, ParagraphBuilder, ParagraphStyle } = this._library;
     const fontStyle = { weight: { value: file.weight }, slant: file.italic ? FontSlant.Italic : FontSlant.Upright };
     const style = new ParagraphStyle({ textStyle: { fontFamilies: [file.family], fontStyle } });
