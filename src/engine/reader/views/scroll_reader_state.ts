@@ -1,3 +1,4 @@
+import { Endings } from '../../../common/async/endings.ts';
 import { clamp } from '../../../common/clamp.ts';
 import type { Size } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
@@ -33,7 +34,7 @@ interface Press {
 export class ScrollReaderState implements ScreenView, PointerListener {
   private readonly _motion: ScrollMotion;
   private readonly _taps: TextTaps;
-  private readonly _endings: (() => void)[] = [];
+  private readonly _endings = new Endings();
   private readonly _touches = new TouchCount();
   private _press: Press | undefined;
   private _viewport: Size = { width: 0, height: 0 };
@@ -56,14 +57,9 @@ export class ScrollReaderState implements ScreenView, PointerListener {
     );
     this._motion.jumpTo(_engine.scrollOffset);
     this._taps = new TextTaps(_engine, _host, () => this._viewport.width);
-    for (const notifier of [_engine.highlights, _engine.autoPageGuide]) {
-      const repaint = () => _screen.repaint();
-      notifier.addListener(repaint);
-      this._endings.push(() => notifier.removeListener(repaint));
-    }
-    const follow = () => this._followEngine();
-    _engine.pageVersion.addListener(follow);
-    this._endings.push(() => _engine.pageVersion.removeListener(follow));
+    this._endings.listen(_engine.highlights, () => _screen.repaint());
+    this._endings.listen(_engine.autoPageGuide, () => _screen.repaint());
+    this._endings.listen(_engine.pageVersion, () => this._followEngine());
   }
 
   attachViewport(size: Size, devicePixelRatio: number): void {
@@ -149,7 +145,7 @@ export class ScrollReaderState implements ScreenView, PointerListener {
   }
 
   dispose(): void {
-    for (const end of this._endings) end();
+    this._endings.dispose();
     this._motion.dispose();
     this._taps.dispose();
   }
