@@ -18,7 +18,7 @@ async function startAsReader(page: Page): Promise<void> {
   }
   for (let i = 1; i <= 60; i++)
     await new LocalVocabRepository(session, device).add(new VocabDraft({ surface: `word${i}` }));
-  await new WordTranslationActivityStore(session, device).record('en', 'word60');
+  await new WordTranslationActivityStore(session, device).record({ surface: 'word60', sourceLang: 'en' });
 
   await page.goto('/e2e/pages/storage.html');
   await page.waitForFunction(() => 'storageTools' in window);

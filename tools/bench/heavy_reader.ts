@@ -84,7 +84,7 @@ export async function liveTenYears(seed: number): Promise<StoredYears> {
       const surface = wordOf(savedWords);
       const contextSentence = `It was the best of times, it was the worst of times, and it was ${surface} as well.`;
       const contextCfi = range(dayOfNovel % sections, savedWords % paragraphs).block;
-      await lookups.record('en', surface);
+      await lookups.record({ surface, sourceLang: 'en' });
       await vocabulary.add(
         new VocabDraft({ surface, gloss: '一个词的中文意思', bookId: novel, contextSentence, contextCfi }),
       );

@@ -53,7 +53,7 @@ async function open(bookKey: string) {
       step++;
       await store.recordTranslation(bookKey, page().slice(0, 1), 'word');
     },
-    lookup: () => lookups.record('en', `word${step++}`),
+    lookup: () => lookups.record({ surface: `word${step++}`, sourceLang: 'en' }),
     saveWord: async () => {
       await vocabulary.add(new VocabDraft({ surface: `new${step++}`, gloss: '新' }));
     },

@@ -159,11 +159,13 @@ const olderForms: readonly OlderForm[] = [
         lastTranslatedAt: { '["en","bank"]': time },
       },
     },
-    change: (storage, session) => new WordTranslationActivityStore(session, storage).record('Bank', 'en'),
+    change: (storage, session) =>
+      new WordTranslationActivityStore(session, storage).record({ surface: 'Bank', sourceLang: 'en' }),
     async read(storage, session) {
       const activity = await new WordTranslationActivityStore(session, storage).load();
+      const counts = ['en', 'de'].map((sourceLang) => activity.count({ surface: 'bank', sourceLang }));
       const days = [new Date(2024, 11, 31), new Date(2025, 2, 7), new Date()].map((date) => activity.countOnDay(date));
-      return [activity.count('bank', 'en'), activity.count('bank', 'de'), activity.words.size, ...days];
+      return [...counts, activity.words.size, ...days];
     },
     expected: [4, 1, 2, 3, 1, 1],
     counts: true,
@@ -261,7 +263,7 @@ test.each([
   [
     'vuna.word-activity.v1',
     '查词统计格式无效',
-    (device, session) => new WordTranslationActivityStore(session, device).record('en', 'a'),
+    (device, session) => new WordTranslationActivityStore(session, device).record({ surface: 'a', sourceLang: 'en' }),
   ],
 ] satisfies [string, string, OlderForm['change']][])(
   'a damaged text under "%s" is told and stays',

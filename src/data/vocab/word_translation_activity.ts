@@ -11,10 +11,12 @@ import { takeOver } from '../records/older_form.ts';
 import type { RecordStorage } from '../records/record_owner.ts';
 import { RecordOwner, storeRecords } from '../records/record_owner.ts';
 import type { SessionManager } from '../session/session_manager.ts';
+import type { VocabEntry } from './vocab_entry.ts';
 
 const refusal = '查词统计保存失败';
 
 type Counts = ReadonlyMap<string, number>;
+type LookedUp = Pick<VocabEntry, 'surface' | 'sourceLang'>;
 
 /** How often words were looked up on this device. */
 export class WordTranslationActivitySnapshot {
@@ -35,8 +37,8 @@ export class WordTranslationActivitySnapshot {
     return new Set([...this.days.values()].flatMap((languages) => [...languages.keys()]));
   }
 
-  count(word: string, language: string): number {
-    return this.words.get(wordKey(word, language)) ?? 0;
+  count(word: LookedUp): number {
+    return this.words.get(wordKey(word)) ?? 0;
   }
 
   countOnDay(date: Date, language?: string): number {
@@ -45,8 +47,8 @@ export class WordTranslationActivitySnapshot {
     return sum(languages.values());
   }
 
-  lastTranslatedAt(word: string, language: string): Date | undefined {
-    return this.lastTranslated.get(wordKey(word, language));
+  lastTranslatedAt(word: LookedUp): Date | undefined {
+    return this.lastTranslated.get(wordKey(word));
   }
 }
 
@@ -60,11 +62,11 @@ export class WordTranslationActivityStore {
     private readonly _storage: RecordStorage,
   ) {}
 
-  async record(word: string, language: string): Promise<void> {
-    if (word.trim() === '') return;
+  async record(word: LookedUp): Promise<void> {
+    if (word.surface.trim() === '') return;
     await this._run(async (owner) => {
       const now = new Date();
-      const [code, key, day] = [codeOf(language), wordKey(word, language), dayKey(now)];
+      const [code, key, day] = [codeOf(word.sourceLang), wordKey(word), dayKey(now)];
       const [wordsKey, daysKey] = [wordsRecord(owner, key), daysRecord(owner, day)];
       const [{ words, lastTranslated }, { days }] = await this._read(wordsKey, daysKey);
       const last = lastTranslated.get(key);
@@ -140,8 +142,8 @@ function codeOf(language: string): string {
   return normalizeBookLanguage(language) ?? language;
 }
 
-function wordKey(word: string, language: string): string {
-  return JSON.stringify([codeOf(language), word.trim().toLowerCase()]);
+function wordKey({ surface, sourceLang }: LookedUp): string {
+  return JSON.stringify([codeOf(sourceLang), surface.trim().toLowerCase()]);
 }
 
 function oneMore(counts: Counts = new Map(), key: string): Counts {

@@ -41,12 +41,12 @@ export function vocabWord(
   activity: WordTranslationActivitySnapshot | undefined,
   books: ReadonlyMap<string, LibraryBook>,
 ): VocabWord {
-  const { surface, sourceLang, bookId } = entry;
+  const { sourceLang, bookId } = entry;
   return {
     entry,
     language: normalizeBookLanguage(sourceLang) ?? sourceLang,
-    count: activity?.count(surface, sourceLang),
-    lastLookup: activity?.lastTranslatedAt(surface, sourceLang)?.getTime() ?? 0,
+    count: activity?.count(entry),
+    lastLookup: activity?.lastTranslatedAt(entry)?.getTime() ?? 0,
     bookTitle: books.get(bookId ?? '')?.title,
   };
 }

@@ -39,10 +39,10 @@ test('every word of the device is filtered and ordered, however old', async () =
   for (const [word, language] of [...Array(3).fill(['often', 'en-US']), ['chat', 'fra'], ['once', 'en']]) {
     vi.setSystemTime(Date.now() + 1);
     await save(word, language);
-    await wordActivity.record(word, language);
+    await wordActivity.record({ surface: word, sourceLang: language });
   }
   vi.useRealTimers();
-  await wordActivity.record('unsaved', 'it');
+  await wordActivity.record({ surface: 'unsaved', sourceLang: 'it' });
   for (let i = 0; i < 100; i++) await save(`word${i}`);
   await state.refresh();
 

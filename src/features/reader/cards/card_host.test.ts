@@ -105,7 +105,7 @@ test('a tapped word is looked up in the dictionary of its own language, and then
   expect(card.lookup).toBe('waiting');
   await settle();
   expect([card.lookup, openForLanguage.mock.calls]).toEqual(['found', [['fr']]]);
-  expect(count.mock.calls).toEqual([['merci', 'fr']]);
+  expect(count.mock.calls).toEqual([[{ surface: 'merci', sourceLang: 'fr' }]]);
   expect(recorder.recordTranslation.mock.calls).toEqual([[ranges, 'word']]);
 
   host.onTap(testHit('word', 'こんにちは', { language: undefined }));

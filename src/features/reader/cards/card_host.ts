@@ -208,7 +208,9 @@ export class CardHost extends ChangeNotifier {
     const { reading, recorder, services } = this._needs;
     if (!reading.isCurrent()) return;
     if (kind === 'word') {
-      services.wordActivity.record(text, language).catch(logFailure('A lookup was not counted'));
+      services.wordActivity
+        .record({ surface: text, sourceLang: language })
+        .catch(logFailure('A lookup was not counted'));
     }
     if (ranges.length > 0) void recorder.recordTranslation(ranges, kind);
   }
