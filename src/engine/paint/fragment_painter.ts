@@ -52,10 +52,10 @@ export function paintFragmentImage(canvas: Canvas, fragment: PageFragment, spec:
 }
 
 /** Draws a rule block as a line between equal margins. */
-export function paintFragmentRule(canvas: Canvas, fragment: PageFragment, spec: PaintSpec, pageWidth: number): void {
-  if (fragment.block.box.kind !== 'rule') return;
-  const { x, y } = fragment.offset;
-  canvas.drawLines([x, y + 0.5, pageWidth - x, y + 0.5], withAlpha(spec.textColor, 0.3), 1);
+export function paintFragmentRule(canvas: Canvas, { block, offset, rect }: PageFragment, spec: PaintSpec): void {
+  if (block.box.kind !== 'rule') return;
+  const { x, y } = offset;
+  canvas.drawLines([x, y + 0.5, rect.right - x, y + 0.5], withAlpha(spec.textColor, 0.3), 1);
 }
 
 /** Underlines the marked ranges of the block's text, as far as the fragment shows them. */

@@ -49,7 +49,7 @@ export class PagePainter {
       for (const fragment of page.fragments) paintFragmentText(canvas, fragment, spec);
       for (const fragment of page.fragments) {
         paintFragmentImage(canvas, fragment, spec, this._smallText);
-        paintFragmentRule(canvas, fragment, spec, pageSize.width);
+        paintFragmentRule(canvas, fragment, spec);
       }
       for (const fragment of marks ? page.fragments : []) {
         const ranges = marks!.get(fragment.block.index);

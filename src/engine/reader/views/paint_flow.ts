@@ -24,7 +24,7 @@ export function paintFlow(canvas: Canvas, engine: ReaderEngine, view: Size, offs
   for (const fragment of layout ? blocksOnView(layout, view, top) : []) {
     paintFragmentText(canvas, fragment, spec);
     paintFragmentImage(canvas, fragment, spec);
-    paintFragmentRule(canvas, fragment, spec, fragment.rect.right);
+    paintFragmentRule(canvas, fragment, spec);
     const ranges = marks?.get(fragment.block.index);
     if (ranges) paintFragmentMarks(canvas, fragment, ranges, spec);
   }
