@@ -9,10 +9,10 @@ import { installPackages } from './install.mjs';
 import { ensureWebKit } from './webkit.mjs';
 
 chdir(fileURLToPath(new URL('..', import.meta.url)));
-/** Scripts of packages, which Node runs itself: on Windows only a shell finds `npx`. */
+/** Scripts, seen from node_modules. Node runs them itself: on Windows only a shell finds `npx`. */
 const steps = {
   types: ['typescript/bin/tsc -p tsconfig.json', 'typescript/bin/tsc -p tsconfig.worker.json'],
-  lint: ['oxlint/bin/oxlint', 'prettier/bin/prettier.cjs --check --cache --log-level warn .'],
+  lint: ['../tools/borders.mjs', 'oxlint/bin/oxlint', 'prettier/bin/prettier.cjs --check --cache --log-level warn .'],
   unit: ['vitest/vitest.mjs run'],
   e2e: ['@playwright/test/cli.js test'],
   webkit: ['@playwright/test/cli.js test --config e2e/webkit.config.ts'],

@@ -9,7 +9,6 @@ import { PrivacyConsentController } from '../../data/settings/privacy_consent_co
 import { LoginCoordinator } from '../../data/sign_in/login_coordinator.ts';
 import { appLifecycle } from '../../platform/app_lifecycle.ts';
 import { FakeDevice } from '../../platform/testing/fake_device.ts';
-// oxlint-disable-next-line no-restricted-imports -- The services as the app wires them, not a copy that falls behind.
 import { OnlineRuntime } from '../../start/online_runtime.ts';
 import { AppScope } from '../app_scope.ts';
 import type { CoreScope } from '../core_scope.ts';
