@@ -109,9 +109,8 @@ export const showRatingPrompt = lazyCall(
   async () => (await import('../features/catalog/book/rating_controls.tsx')).showRatingPrompt,
 );
 
-/** By the catalogue's id, or by an imported book's own. */
-export function openBookDetail(context: ViewContext, bookId: string): Promise<void> {
-  return openCatalogPage(context, `/book/${bookId}`, <BookDetailPage bookId={bookId} />);
+export function openBookDetail(context: ViewContext, bookKey: string): Promise<void> {
+  return openCatalogPage(context, `/book/${bookKey}`, <BookDetailPage bookKey={bookKey} />);
 }
 
 /** Without a catalogue, books are searched for on the outside sites. */

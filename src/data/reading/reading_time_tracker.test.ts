@@ -18,9 +18,9 @@ function setUp(device = new FakeDevice(), readerBootstrap = true) {
 
 const pass = (seconds: number) => vi.advanceTimersByTime(seconds * 1000);
 
-function read({ preferences }: FakeDevice, bookId: string, owner: string | undefined) {
-  const days = Object.fromEntries(ReadingTimeTracker.readDaily(preferences, bookId, owner));
-  return [ReadingTimeTracker.readTotal(preferences, bookId, owner), days];
+function read({ preferences }: FakeDevice, bookKey: string, owner: string | undefined) {
+  const days = Object.fromEntries(ReadingTimeTracker.readDaily(preferences, bookKey, owner));
+  return [ReadingTimeTracker.readTotal(preferences, bookKey, owner), days];
 }
 
 test('each five seconds of an open book count, on the day on which they end', () => {

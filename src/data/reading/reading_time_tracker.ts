@@ -12,7 +12,7 @@ const interval = 5;
 
 /** Counts the seconds for which a reading screen has a book open, for the device's reader, in all and by day. */
 export class ReadingTimeTracker {
-  private _bookId: string | undefined;
+  private _bookKey: string | undefined;
   private _scope: SessionScope | undefined;
   private _timer: ReturnType<typeof setInterval> | undefined;
 
@@ -21,22 +21,22 @@ export class ReadingTimeTracker {
     private readonly _preferences: Preferences,
   ) {}
 
-  static readTotal(preferences: Preferences, bookId: string, owner: string | undefined): number {
-    return owner === undefined ? 0 : (preferences.getNumber(totalPrefix(owner) + bookId) ?? 0);
+  static readTotal(preferences: Preferences, bookKey: string, owner: string | undefined): number {
+    return owner === undefined ? 0 : (preferences.getNumber(totalPrefix(owner) + bookKey) ?? 0);
   }
 
-  static readDaily(preferences: Preferences, bookId: string, owner: string | undefined): SecondsByDay {
-    return owner === undefined ? new Map() : decodeDaily(preferences.getString(dailyPrefix(owner) + bookId));
+  static readDaily(preferences: Preferences, bookKey: string, owner: string | undefined): SecondsByDay {
+    return owner === undefined ? new Map() : decodeDaily(preferences.getString(dailyPrefix(owner) + bookKey));
   }
 
   /** Begins to count for a book; goes on undisturbed if that is already so. */
-  start(bookId: string): void {
-    if (this._bookId === bookId && this._timer !== undefined && this._isCurrent()) return;
+  start(bookKey: string): void {
+    if (this._bookKey === bookKey && this._timer !== undefined && this._isCurrent()) return;
     this.stop();
     const scope = this._session.localScope;
     if (scope.userId === undefined) return;
     this._scope = scope;
-    this._bookId = bookId;
+    this._bookKey = bookKey;
     this._session.addListener(this._onSession);
     this.resume();
   }
@@ -47,13 +47,13 @@ export class ReadingTimeTracker {
   }
 
   resume(): void {
-    if (this._bookId === undefined || this._timer !== undefined || !this._isCurrent()) return;
+    if (this._bookKey === undefined || this._timer !== undefined || !this._isCurrent()) return;
     this._timer = setInterval(() => this._count(), interval * 1000);
   }
 
   stop(): void {
     this.pause();
-    this._bookId = undefined;
+    this._bookKey = undefined;
     this._session.removeListener(this._onSession);
   }
 
@@ -67,17 +67,17 @@ export class ReadingTimeTracker {
 
   private _count(): void {
     const owner = this._scope?.userId;
-    if (this._bookId === undefined || owner === undefined || !this._isCurrent()) return;
+    if (this._bookKey === undefined || owner === undefined || !this._isCurrent()) return;
     // Whoever can't see the page isn't reading it, even if the screen hasn't heard of it yet.
     if (appLifecycle.value !== 'resumed') return;
     const today = dayKey(new Date());
-    const days = new Map(ReadingTimeTracker.readDaily(this._preferences, this._bookId, owner));
+    const days = new Map(ReadingTimeTracker.readDaily(this._preferences, this._bookKey, owner));
     days.set(today, (days.get(today) ?? 0) + interval);
-    const total = ReadingTimeTracker.readTotal(this._preferences, this._bookId, owner) + interval;
+    const total = ReadingTimeTracker.readTotal(this._preferences, this._bookKey, owner) + interval;
     // Together, so that the total is always that of the days.
     const changes = {
-      [totalPrefix(owner) + this._bookId]: total,
-      [dailyPrefix(owner) + this._bookId]: JSON.stringify(Object.fromEntries(days)),
+      [totalPrefix(owner) + this._bookKey]: total,
+      [dailyPrefix(owner) + this._bookKey]: JSON.stringify(Object.fromEntries(days)),
     };
     this._preferences.setAll(changes).catch(logFailure('Reading time'));
   }

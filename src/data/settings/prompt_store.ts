@@ -62,17 +62,17 @@ export class PromptStore extends ChangeNotifier {
     return this._change('noticeDismissed', notice, true);
   }
 
-  markRatingPrompted(bookId: string): Promise<void> {
-    return this._change('ratingPrompted', bookId, true);
+  markRatingPrompted(bookKey: string): Promise<void> {
+    return this._change('ratingPrompted', bookKey, true);
   }
 
-  markFinishedPrompted(bookId: string): Promise<void> {
-    return this._change('finishedPrompted', bookId, true);
+  markFinishedPrompted(bookKey: string): Promise<void> {
+    return this._change('finishedPrompted', bookKey, true);
   }
 
   /** Lets the question at the end of a book be asked again. */
-  clearFinishedPrompted(bookId: string): Promise<void> {
-    return this._change('finishedPrompted', bookId, false);
+  clearFinishedPrompted(bookKey: string): Promise<void> {
+    return this._change('finishedPrompted', bookKey, false);
   }
 
   private async _change(name: PromptName, id: string, member: boolean): Promise<void> {
