@@ -81,11 +81,16 @@ function passes(check: () => void): boolean {
   }
 }
 
-/** Asks the browser not to clear the app's data. Chromium promises it to sites that are much used or installed. */
+/**
+ * Asks the browser not to clear the app's data, and asks again once the app is installed. Chromium promises it to sites
+ * that are much used or installed.
+ */
 export async function keepStorage(): Promise<void> {
   try {
     const isKept = (await navigator.storage.persisted()) || (await navigator.storage.persist());
     storageRisk.value = isKept || window.vunaHost ? undefined : riskOfTab();
+    // Being the same function each time, it listens once.
+    addEventListener('appinstalled', keepStorage);
   } catch {
     // Where nothing is stored there is nothing to keep.
   }
@@ -93,9 +98,7 @@ export async function keepStorage(): Promise<void> {
 
 function riskOfTab(): typeof storageRisk.value {
   if (navigator.standalone !== undefined) return navigator.standalone ? undefined : 'weekAway';
-  if (!('onappinstalled' in window) || !matchMedia('(display-mode: browser)').matches) return undefined;
-  addEventListener('appinstalled', () => void keepStorage(), { once: true });
-  return 'fullDisk';
+  return 'onappinstalled' in window && matchMedia('(display-mode: browser)').matches ? 'fullDisk' : undefined;
 }
 
 function memoryStorage(): DeviceStorage {
