@@ -111,11 +111,15 @@ export class FontBook {
 
   /** The files that texts were set in last, as many as the next books may begin with; the longest unused first. */
   get lastUsed(): readonly FontFile[] {
+    const files: FontFile[] = [];
     let bytes = 0;
-    return [...this._planned]
-      .reverse()
-      .filter((file) => this._loaded.has(file.file) && (bytes += file.bytes) <= maxBytesAhead)
-      .reverse();
+    for (const file of [...this._planned].reverse()) {
+      if (!this._loaded.has(file.file)) continue;
+      bytes += file.bytes;
+      if (bytes > maxBytesAhead) break;
+      files.unshift(file);
+    }
+    return files;
   }
 
   /** Loads a file that no text waits for. The first letter in a font takes the library long: it is set here. */
