@@ -185,7 +185,7 @@ test('a tab on an iPhone sends to the Home Screen, where books stay, until the r
     navigator.storage.persist = async () => false;
   });
   await startApp(page);
-  const notice = page.getByTestId('home-screen-notice');
+  const notice = page.getByTestId('install-notice');
   await expect(notice).toContainText('Add Vuna to the Home Screen first');
   await notice.getByRole('button', { name: 'Close notice' }).click();
   await expect(notice).toHaveCount(0);
@@ -203,7 +203,7 @@ test('where a full disk may cost the books, whoever has some is told to install 
     navigator.storage.persist = async () => isInstalled;
   });
   await startApp(page);
-  const notice = page.getByTestId('home-screen-notice');
+  const notice = page.getByTestId('install-notice');
   await expect(page.getByTestId('shelf-tile-imp_vuna_user_guide')).toBeVisible();
   await expect(notice).toHaveCount(0);
   await importAndRead(page, { name: 'Own.txt', content: 'A book of my own.' });

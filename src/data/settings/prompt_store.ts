@@ -12,6 +12,7 @@ const names = [
   'noticeDismissed',
 ] as const;
 type PromptName = (typeof names)[number];
+/** As it is stored. This one asks to install the app, and was for iPhones alone once. */
 type Notice = 'homeScreen';
 
 /** Remembers which questions a reader has answered or waved away, so that none is asked twice. */

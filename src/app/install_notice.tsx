@@ -9,7 +9,7 @@ import { CoreScope } from './core_scope.ts';
 import styles from './storage_notice.module.css';
 
 /** Has readers install the app where a tab may lose their books, until they put it away. */
-export function HomeScreenNotice() {
+export function InstallNotice() {
   const context = useViewContext();
   const { tr } = context;
   const { promptStore, library } = CoreScope.of(context);
@@ -22,7 +22,7 @@ export function HomeScreenNotice() {
   if (risk === 'fullDisk' && !hasBooks) return null;
   const close = () => void prompts.dismissNotice('homeScreen').catch(logFailure('A notice was not put away'));
   return (
-    <div className={styles.notice} data-testid="home-screen-notice">
+    <div className={styles.notice} data-testid="install-notice">
       <Icon name="info" size={18} />
       <p role="status">
         {risk === 'weekAway'
@@ -40,7 +40,7 @@ export function HomeScreenNotice() {
         size={18}
         tooltip={tr('关闭提示', 'Close notice')}
         onTap={close}
-        testId="home-screen-notice-close"
+        testId="install-notice-close"
       />
     </div>
   );
