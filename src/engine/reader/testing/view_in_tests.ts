@@ -1,7 +1,9 @@
+import { afterEach, beforeEach, vi } from 'vitest';
 import type { Offset, Size } from '../../../common/geometry.ts';
 import type { Canvas } from '../../../skia/canvas.ts';
 import { rasterise } from '../../../skia/picture.ts';
 import type { RasterImage } from '../../../skia/raster_image.ts';
+import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
 import { ReaderSettings } from '../../settings/reader_settings.ts';
 import type { ReaderEngine } from '../reader_engine.ts';
 import type { PageScreen } from '../views/page_screen.ts';
@@ -11,6 +13,19 @@ import { passTime, phone, TestReader } from './reader_in_tests.ts';
 import { TestFrames } from './test_frames.ts';
 
 const interval = 16;
+
+/** For the top of a test file: timers run when a test lets them, and `end` ends what it opened. */
+export function setUpViews(end: () => void): void {
+  setUpSkia();
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  });
+  afterEach(async () => {
+    end();
+    await passTime(2000);
+    vi.useRealTimers();
+  });
+}
 
 /** A screen whose frames come when the test lets them. */
 export class TestScreen implements PageScreen {

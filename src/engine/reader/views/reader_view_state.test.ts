@@ -1,21 +1,14 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { debugLog } from '../../../common/debug_log.ts';
 import type { Offset } from '../../../common/geometry.ts';
-import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
 import { testBook } from '../../book/testing/test_book.ts';
 import type { ReaderSettings } from '../../settings/reader_settings.ts';
 import { rangeBoxes, textFragmentsOf } from '../place/text_fragments.ts';
 import { passTime, phone, type TestReader } from '../testing/reader_in_tests.ts';
-import { openForView, TestFingers, TestHost, TestScreen } from '../testing/view_in_tests.ts';
+import { openForView, setUpViews, TestFingers, TestHost, TestScreen } from '../testing/view_in_tests.ts';
 import { ReaderViewState } from './reader_view_state.ts';
 
 vi.mock('../../../common/debug_log.ts', { spy: true });
-
-setUpSkia();
-
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
-});
 
 let reader: TestReader;
 let view: ReaderViewState;
@@ -23,11 +16,9 @@ let fingers: TestFingers;
 const screen = new TestScreen();
 const host = new TestHost();
 
-afterEach(async () => {
+setUpViews(() => {
   view.dispose();
   reader.engine.dispose();
-  await passTime(2000);
-  vi.useRealTimers();
 });
 
 /** Each section is one page. */

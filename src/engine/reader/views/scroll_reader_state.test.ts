@@ -1,15 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setUpSkia } from '../../../skia/testing/skia_in_tests.ts';
+import { expect, test } from 'vitest';
 import { testBook } from '../../book/testing/test_book.ts';
 import { passTime, phone, type TestReader } from '../testing/reader_in_tests.ts';
-import { openForView, TestFingers, TestHost, TestScreen } from '../testing/view_in_tests.ts';
+import { openForView, setUpViews, TestFingers, TestHost, TestScreen } from '../testing/view_in_tests.ts';
 import { ScrollReaderState } from './scroll_reader_state.ts';
-
-setUpSkia();
-
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
-});
 
 let reader: TestReader;
 let view: ScrollReaderState;
@@ -17,11 +10,9 @@ let fingers: TestFingers;
 const screen = new TestScreen();
 const host = new TestHost();
 
-afterEach(async () => {
+setUpViews(() => {
   view.dispose();
   reader.engine.dispose();
-  await passTime(2000);
-  vi.useRealTimers();
 });
 
 async function show(): Promise<void> {
