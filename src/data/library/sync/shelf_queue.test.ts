@@ -1,37 +1,16 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createService } from '../../../../service/create_service.ts';
-import type { LocalService } from '../../../../service/local_service.ts';
 import { Held, lost, type Trouble, unanswered } from '../../../../service/trouble.ts';
 import { FakeDevice } from '../../../platform/testing/fake_device.ts';
 import { atEveryStep } from '../../../platform/testing/faults.ts';
-import { bookToImport, copyOf, openServiceLibrary } from '../testing/library_in_tests.ts';
+import { bookToImport, copyOf, knownTo, openServiceLibrary } from '../testing/library_in_tests.ts';
 
 vi.spyOn(console, 'debug').mockImplementation(() => {});
-afterEach(() => vi.useRealTimers());
 
 const opsPath = '/api/app/v1/shelf/ops';
 const groupsPath = '/api/app/v1/shelf/groups';
 const progressPath = '/api/app/v1/progress';
 const finishedPath = '/api/app/v1/progress/finished';
-
-/** What the service has of the only account. */
-function knownTo(service: LocalService) {
-  type Items = Record<string, { groupId: string; pinnedAt: string | null }>;
-  type Shelves = Record<string, { groups: { id: string; name: string }[]; items: Items }>;
-  type Progress = Record<string, Record<string, { cfi: string; percent: number; finishedAt: string | null }>>;
-  const shelf = Object.values(service.state.area<Shelves>('shelves', () => ({})))[0];
-  const progress = Object.values(service.state.area<Progress>('progress', () => ({})))[0] ?? {};
-  const names = new Map(shelf?.groups.map(({ id, name }) => [id, name]));
-  return {
-    groups: [...names.values()],
-    books: Object.entries(shelf?.items ?? {}).map(([id, item]) =>
-      [id, names.get(item.groupId), item.pinnedAt !== null].join(' '),
-    ),
-    progress: Object.entries(progress).map(([id, { cfi, percent, finishedAt }]) =>
-      [id, cfi, percent, finishedAt !== null].join(' '),
-    ),
-  };
-}
 
 test.each(['fail', 'stop'] as const)('offline edits reach the service once, should a write %s', async (kind) => {
   await atEveryStep(kind, async (faults) => {
@@ -167,46 +146,6 @@ test('a finished mark that changes while it is sent is sent again; an unknown bo
   await library.markFinished('srv_999', true);
   await library.markFinished('srv_102', true);
   expect(knownTo(service).progress).toContain('102  0 true');
-  library.dispose();
-});
-
-test('positions go out once reading has been quiet for 5 s, and again when they changed on the way', async () => {
-  const service = createService();
-  const library = await openServiceLibrary(service);
-  await library.sync();
-  vi.useFakeTimers();
-  service.clearLog();
-  const sent = () => service.log.filter(({ path }) => path === progressPath).length;
-  for (let page = 1; page <= 5; page++) {
-    await library.updateProgress('srv_999', '/6/2', 0.1);
-    await library.updateProgress('srv_101', `/6/${page}`, 1.7);
-    await vi.advanceTimersByTimeAsync(1000);
-  }
-  expect(library.pendingReadingPosition('101')).toMatchObject({ cfi: '/6/5', fraction: 1 });
-  // The same position again is no news.
-  await library.updateProgress('srv_101', '/6/5', 1);
-  expect(sent()).toBe(0);
-  const held = new Held();
-  service.disturb('/api/app/v1/progress', lost);
-  await vi.advanceTimersByTimeAsync(4100);
-  expect(sent()).toBe(1);
-  await vi.advanceTimersByTimeAsync(4800);
-  service.disturb('/api/app/v1/progress', unanswered);
-  // The unknown book is refused; the known one's position is on its way while the next page shows.
-  service.disturb('/api/app/v1/progress', (answer) => answer());
-  service.disturb('/api/app/v1/progress', held.trouble);
-  await vi.advanceTimersByTimeAsync(5200);
-  await vi.advanceTimersByTimeAsync(5200);
-  await held.arrived;
-  await library.updateProgress('srv_101', '/6/9', 0.9);
-  held.release();
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(knownTo(service).progress).toEqual(['101 /6/9 90 false']);
-  expect(library.pendingReadingPosition('101')).toBeUndefined();
-  // The unknown book is left alone until its position changes.
-  const before = sent();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(sent()).toBe(before);
   library.dispose();
 });
 

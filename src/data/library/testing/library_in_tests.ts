@@ -65,6 +65,25 @@ export async function openServiceLibrary(service: LocalService, device = new Fak
   return library;
 }
 
+/** What the service has of the only account. */
+export function knownTo(service: LocalService) {
+  type Items = Record<string, { groupId: string; pinnedAt: string | null }>;
+  type Shelves = Record<string, { groups: { id: string; name: string }[]; items: Items }>;
+  type Progress = Record<string, Record<string, { cfi: string; percent: number; finishedAt: string | null }>>;
+  const shelf = Object.values(service.state.area<Shelves>('shelves', () => ({})))[0];
+  const progress = Object.values(service.state.area<Progress>('progress', () => ({})))[0] ?? {};
+  const names = new Map(shelf?.groups.map(({ id, name }) => [id, name]));
+  return {
+    groups: [...names.values()],
+    books: Object.entries(shelf?.items ?? {}).map(([id, item]) =>
+      [id, names.get(item.groupId), item.pinnedAt !== null].join(' '),
+    ),
+    progress: Object.entries(progress).map(([id, { cfi, percent, finishedAt }]) =>
+      [id, cfi, percent, finishedAt !== null].join(' '),
+    ),
+  };
+}
+
 /** A new device with the session of another one. */
 export function deviceOfSameAccount({ stored }: FakeDevice): FakeDevice {
   return new FakeDevice(new Faults(), { preferences: new Map(), files: new Map(), secrets: new Map(stored.secrets) });
