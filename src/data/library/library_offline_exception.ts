@@ -1,4 +1,11 @@
-/** An edit of the library was refused or could not be stored; the message is Chinese and for the reader. */
+/** An edit of the library was refused or could not be stored; the message is for the reader, in both languages. */
 export class LibraryOfflineException extends Error {
   override readonly name = 'LibraryOfflineException';
+
+  constructor(
+    chinese: string,
+    readonly english: string,
+  ) {
+    super(chinese);
+  }
 }

@@ -61,7 +61,7 @@ export class LocalGroups implements ShelfGroups {
       );
       this._context.changed();
       await this._context.save();
-      throw new LibraryOfflineException('分组保存失败，请重试');
+      throw new LibraryOfflineException('分组保存失败，请重试', 'Could not save the group. Try again.');
     });
   }
 }

@@ -53,7 +53,8 @@ export class ShelfEdits {
     const entry = state.entry(id);
     const bookId = state.catalogId(id);
     if (entry) {
-      if (!(await this._imports.remove(entry, operation))) throw new LibraryOfflineException('删除失败，请重试');
+      if (!(await this._imports.remove(entry, operation)))
+        throw new LibraryOfflineException('删除失败，请重试', 'Could not remove the book. Try again.');
     } else if (bookId !== undefined) {
       state.removeItems([bookId]);
       await this._send(new ShelfOp('remove', { bookIds: [bookId] }));

@@ -6,7 +6,6 @@ import { ValueNotifier } from '../../common/change_notifier.ts';
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { englishCount } from '../../common/format/english_count.ts';
 import type { LibraryBook } from '../../data/library/library_book.ts';
-import { LibraryOfflineException } from '../../data/library/library_offline_exception.ts';
 import { buildShareText } from '../../data/library/share_text.ts';
 import { safeAreaInsets } from '../../platform/safe_area.ts';
 import { shareText } from '../../platform/share.ts';
@@ -68,7 +67,7 @@ export class ShelfActions {
       if (!choice || !this._context.mounted) return;
       const group = choice.groupId === undefined ? undefined : library.group(choice.groupId);
       // Another device may have deleted it while the dialog was open; its books would be in no cell.
-      if (choice.groupId !== undefined && !group) throw new LibraryOfflineException('分组不存在');
+      if (choice.groupId !== undefined && !group) return this.toast(tr('分组不存在', 'Group not found.'));
       await this._each(books, (id) => library.moveToGroup(id, group?.id));
       this._done(
         group ? tr(`已移动到「${group.name}」`, `Moved to “${group.name}”`) : tr('已移出分组', 'Removed from group'),

@@ -111,6 +111,6 @@ export class ServiceGroups implements ShelfGroups {
     } catch (error) {
       if (!(error instanceof TransportError)) throw error;
     }
-    throw new LibraryOfflineException('网络不可用');
+    throw new LibraryOfflineException('网络不可用', 'No network connection.');
   }
 }

@@ -46,7 +46,7 @@ export class UserGuideShelf {
       if (state.entry(userGuideId)) return;
       state.guideInstalled = true;
       if (!(await this._imports.add(entry.copyWith({ addedAt: new Date() }), operation)))
-        throw new LibraryOfflineException('使用指南恢复失败，请重试');
+        throw new LibraryOfflineException('使用指南恢复失败，请重试', 'Could not restore the user guide. Try again.');
     });
     operation.check();
   }
@@ -60,7 +60,7 @@ export class UserGuideShelf {
       if (!entry) return;
       state.guideInstalled = true;
       if (!(await this._imports.remove(entry, operation)))
-        throw new LibraryOfflineException('使用指南移除失败，请重试');
+        throw new LibraryOfflineException('使用指南移除失败，请重试', 'Could not remove the user guide. Try again.');
     });
   }
 }
