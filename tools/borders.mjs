@@ -1,5 +1,5 @@
 // Finds imports that cross a border between the rooms of src/. docs/design.md draws the house.
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { posix } from 'node:path';
 
 const pages = 'engine/(paint|layout|settings)';
@@ -30,8 +30,8 @@ const allowed = {
 };
 const forTests = /\/testing\/|\.test\.|^\.\.\/(?!assets|node_modules)/;
 
-/** Any path to code counts, as workers, styles and types are reached by more than `import`. */
-const imports = /['"`](\.\.?\/[^'"`\n]+\.(?:tsx?|m?js|css|json)\b)|(?:from|import)[\s(]+['"](react|canvaskit-wasm)\b/g;
+/** Any path in quotes counts if something lies there: workers, styles and types are reached by more than `import`. */
+const imports = /['"`](\.\.?\/[^'"`?*{\n]+)|(?:from|import)[\s(]+['"](react|canvaskit-wasm)\b/g;
 
 const placeOf = (path, place) => path.match(`^${place}\\b`)?.[0];
 
@@ -42,16 +42,22 @@ function faultOf(file, target) {
     return own ? [own, ...others] : [];
   });
   if (target.startsWith('../') || known.some((place) => placeOf(target, place))) return undefined;
-  return `but may import only ${known.join(', ') || 'what tools/borders.mjs allows it'}`;
+  return `but may import only ${known.join(', ') || 'what the table allows it'}`;
 }
 
 for (const name of readdirSync('src', { recursive: true })) {
   if (!/\.(tsx?|js|css)$/.test(name)) continue;
   const file = name.replaceAll('\\', '/');
   for (const [, path, library] of readFileSync(`src/${file}`, 'utf8').matchAll(imports)) {
-    const fault = faultOf(file, library ?? posix.join(posix.dirname(file), path));
+    const target = library ?? posix.join(posix.dirname(file), path);
+    const fault = (library || existsSync(`src/${target}`)) && faultOf(file, target);
     if (!fault) continue;
     console.error(`src/${file} imports ${library ?? path}, ${fault}.`);
     process.exitCode = 1;
   }
+}
+if (process.exitCode) {
+  console.error(`
+The table in tools/borders.mjs tells who may import whom. Screens reach each other through app/routes.tsx, and what
+several rooms need lies in one below them.`);
 }
