@@ -132,8 +132,8 @@ test.each([
   [
     'letters with a place of their own, which each piece of a line may have',
     `<style>b { position: absolute }</style><p><b>F</b><b>ive</b><b>5</b></p><p><b>I</b><b>see</b></p>
-      <p><b>a </b><b>cat</b></p><p><b>B</b><b>By</b></p><p><b>C</b>can</p>`,
-    'p "Five{ }5"\np "I{ }see"\np "a cat"\np "B{ }By"\np "C{ }can"',
+      <p><b>a </b><b>cat</b></p><p><b>B</b><b>By</b></p><p><b>C</b>can</p><p><b>D’</b>Artagnan</p>`,
+    'p "Five{ }5"\np "I{ }see"\np "a cat"\np "B{ }By"\np "C{ }can"\np "D’Artagnan"',
   ],
   [
     'letters of answers to choose from, which begin no word',

@@ -26,6 +26,8 @@ const character = new RegExp(`^${cjk.source}$`, 'u');
 const cases: readonly (readonly [before: RegExp, between: readonly WordGap[], next: RegExp, isShown: boolean])[] = [
   // "term" " – meaning"
   [any, ['blank'], any, true],
+  // "D’" "Artagnan"
+  [/['’]$/, ['initial'], any, false],
   // "A" "At six": after its first letter, no word goes on with a capital letter and small ones.
   [any, ['initial'], /^\p{Lu}\p{Ll}/u, true],
   // "F" "ive", on a page where each piece of a line has its place. But "I" "see".
