@@ -126,10 +126,14 @@ test.each([
     'what stands beside a text',
     `<p>one,<i style="float:right">10</i></p><p><i style="float:left">2</i>two</p>
       <p><i style="float:left;display:block">T</i>hree</p>
-      <div><table align="left"><tr><td width="9"><p>F</p></td></tr></table>our</div>
-      <style>b { position: absolute }</style><p><b>F</b><b>ive</b><b>5</b></p><p><b>I</b><b>see</b></p>
-      <p><b>B</b><b>By</b></p><p><b>C</b>can</p>`,
-    'p "one,{ }10"\np "2{ }two"\np "Three"\ndiv "Four"\np "Five{ }5"\np "I{ }see"\np "B{ }By"\np "C{ }can"',
+      <div><table align="left"><tr><td width="9"><p>F</p></td></tr></table>our</div>`,
+    'p "one,{ }10"\np "2{ }two"\np "Three"\ndiv "Four"',
+  ],
+  [
+    'letters with a place of their own, which each piece of a line may have',
+    `<style>b { position: absolute }</style><p><b>F</b><b>ive</b><b>5</b></p><p><b>I</b><b>see</b></p>
+      <p><b>a </b><b>cat</b></p><p><b>B</b><b>By</b></p><p><b>C</b>can</p><p><b>D’</b>Artagnan</p>`,
+    'p "Five{ }5"\np "I{ }see"\np "a cat"\np "B{ }By"\np "C{ }can"\np "D’Artagnan"',
   ],
   [
     'letters of answers to choose from, which begin no word',

@@ -1,4 +1,5 @@
-const cjk = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\u3000-\u303f\uff00-\uff65]/u;
+export const cjk =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\u3000-\u303f\uff00-\uff65]/u;
 
 /** Whether a text begins with a Chinese or Japanese character or their punctuation. */
 export function startsWithCjk(text: string): boolean {

@@ -3,6 +3,7 @@ import type { ElementStyle } from '../css/element_style.ts';
 import type { RText } from '../dom/node_tree.ts';
 import type { InlineImage, InlineItem, InlineText, Linked } from './boxes.ts';
 import { endsWithCjk, startsWithCjk } from './cjk.ts';
+import { showsBlank, type WordGap } from './word_gaps.ts';
 
 /** A run in the making: its white space may still grow or vanish with what follows. */
 type Run = { -readonly [K in Exclude<keyof InlineText, 'rawOffsets'>]: InlineText[K] } & {
@@ -30,13 +31,6 @@ export interface TextContext extends Linked {
   readonly isolates: readonly Isolate[];
 }
 
-/**
- * Signs that stand close to what follows them, and to what is before them. Straight quotation marks may be either; blanks
- * are among them where they are kept.
- */
-const opening = /(?:[\s\p{Ps}\p{Pi}\p{Pd}/]|(?<!\S)["'])$/u;
-const closing = /^(?:[\s\p{Pe}\p{Pd}’”….,;:!?/。，、：；！？]|["'](?![\p{L}\p{N}])|'s\b)/u;
-
 /** Anything but a single blank between words. */
 const unevenSpace = / [ \t\n\r\f]+|[\t\n\r\f][ \t\n\r\f]*/g;
 
@@ -51,8 +45,8 @@ export class ParagraphBuilder {
   private _words = '';
   /** White space that shows only if something follows on the line. */
   private _space: { readonly run: Run; readonly at: number; newline: boolean } | undefined;
-  /** Set when a blank shows even where there is no white space. */
-  private _gap: { readonly context: TextContext; readonly isWritten: boolean } | undefined;
+  /** What may part the last words from the next where there is no white space. */
+  private _between: { readonly gaps: ReadonlySet<WordGap>; readonly context: TextContext } | undefined;
   private _lineDue = false;
   private readonly _isolatesOf = new Map<Run, readonly Isolate[]>();
   /** Those that the text so far is in. A line's end closes them. */
@@ -65,6 +59,12 @@ export class ParagraphBuilder {
 
   get isEmpty(): boolean {
     return this._items.length === 0;
+  }
+
+  /** The size of the last text. */
+  get textSize(): number {
+    const last = this._items.at(-1);
+    return last?.kind === 'text' ? last.style.fontSize : 0;
   }
 
   addText(node: RText, context: TextContext): void {
@@ -104,9 +104,9 @@ export class ParagraphBuilder {
     this._isolates = [];
   }
 
-  /** A blank shows between the text so far and what follows on the line. Signs join them, unless it `isWritten`. */
-  separate(context: TextContext, isWritten = false): void {
-    this._gap = { context, isWritten };
+  /** They join those that are already between the text so far and what follows on the line. */
+  addGaps(gaps: readonly WordGap[], context: TextContext): void {
+    if (gaps.length > 0) this._between = { gaps: new Set([...(this._between?.gaps ?? []), ...gaps]), context };
   }
 
   /** No white space shows between the text so far and what follows. */
@@ -191,13 +191,13 @@ export class ParagraphBuilder {
 
   /** Settles the white space before `next`. A line break between two Chinese or Japanese characters is none. */
   private _showSpace(next: string): void {
-    const { _space: space, _gap: gap } = this;
+    const { _space: space, _between: between } = this;
     this._space = undefined;
-    this._gap = undefined;
+    this._between = undefined;
     if (space?.newline && endsWithCjk(this._words) && startsWithCjk(next)) return;
     if (space) this._append(space.run, ' ', space.at);
-    else if (gap && !this._lineStart && (gap.isWritten || !areJoined(this._words, next))) {
-      this._place(this._newGenerated(' ', gap.context));
+    else if (between && !this._lineStart && showsBlank(this._words, between.gaps, next)) {
+      this._place(this._newGenerated(' ', between.context));
     }
   }
 
@@ -238,12 +238,6 @@ export class ParagraphBuilder {
     this._lineDue = false;
     this._items.push(item);
   }
-}
-
-/** Characters that are written into boxes, one by one, are a text like any other. */
-function areJoined(before: string, next: string): boolean {
-  const isCharacter = (text: string) => startsWithCjk(text) && Array.from(text).length === 1;
-  return opening.test(before) || closing.test(next) || (isCharacter(before) && isCharacter(next));
 }
 
 /** Stands in until a generated text knows its neighbour. */

@@ -4,6 +4,8 @@ import type { ElementStyle } from '../css/element_style.ts';
 import type { RElement } from '../dom/node_tree.ts';
 import type { PictureSize } from './boxes.ts';
 
+export const pictureTags = new Set(['img', 'object', 'embed']);
+
 /** All the width that indents leave. */
 export const whole: Length = { value: 100, unit: 'percent' };
 

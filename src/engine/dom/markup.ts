@@ -1,5 +1,5 @@
 import { parseHtml } from './html_parser.ts';
-import { descendants, type RElement } from './node_tree.ts';
+import { descendants, type RElement, type RText } from './node_tree.ts';
 import { decodeText } from './text_decoding.ts';
 import { parseXml } from './xml_parser.ts';
 
@@ -30,6 +30,15 @@ export function allText(element: RElement): string {
 /** The same with its white space collapsed. */
 export function plainText(element: RElement): string {
   return allText(element).replace(/\s+/g, ' ').trim();
+}
+
+/** Nothing but white space that collapses. */
+export function isBlank({ text }: RText): boolean {
+  return !/[^ \t\n\r\f]/.test(text);
+}
+
+export function isEmpty({ children }: RElement): boolean {
+  return children.every((child) => child.kind === 'text' && isBlank(child));
 }
 
 export function findElement(element: RElement, tag: string): RElement | undefined {
