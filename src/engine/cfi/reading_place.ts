@@ -95,9 +95,16 @@ export function blockOfPlace(model: SectionModel, { leaf, element }: ReadingPlac
   return leaves.length === 0 ? 0 : (leaves[leaf]?.block ?? model.boxes.length);
 }
 
+const shownOfModels = new WeakMap<SectionModel, ReadonlyMap<RElement, ShownElement>>();
+
+/** A file may hold hundreds of chapters, and the start of each is looked for. */
 export function findShown(model: SectionModel, element: RElement): ShownElement | undefined {
-  for (const shown of shownElements(model)) if (shown.element === element) return shown;
-  return undefined;
+  let shown = shownOfModels.get(model);
+  if (!shown) {
+    shown = new Map(Array.from(shownElements(model), (each) => [each.element, each]));
+    shownOfModels.set(model, shown);
+  }
+  return shown.get(element);
 }
 
 export function* shownElements({ boxes }: SectionModel): Generator<ShownElement> {
