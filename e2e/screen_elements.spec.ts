@@ -92,6 +92,9 @@ test('a toast shows above a sheet, and the keyboard never covers the sheet', asy
   await expect(toast).toHaveCount(0);
 
   await page.getByTestId('sheet-input').focus();
+  // As two fingers may leave the page.
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setPageScaleFactor', { pageScaleFactor: 1.0000001 });
   await showKeyboard(page, 444);
   const input = (await page.getByTestId('sheet-input').boundingBox())!;
   expect(input.y).toBeGreaterThan(0);

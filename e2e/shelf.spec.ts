@@ -1,5 +1,6 @@
 import type { Page, Route } from '@playwright/test';
 import { buildEpub } from '../src/data/import/build_epub.ts';
+import { epubWith, packageDocument } from '../src/data/import/testing/test_archives.ts';
 import { expect, startApp, test, top } from './testing/app.ts';
 import { chooseFile, importAndRead, leaveBook, novel, tile } from './testing/reading_screen.ts';
 import { fillShelf } from './testing/shelf.ts';
@@ -194,4 +195,17 @@ test('the import shows a language that is not on its list, and keeps a field in 
   await showKeyboard(page, 210);
   await page.getByLabel('Author', { exact: true }).focus();
   await expect(page.getByLabel('Author', { exact: true })).toBeInViewport({ ratio: 0.9 });
+});
+
+test('a see-through cover lies on white, so that its black letters show in the dark', async ({ page }) => {
+  const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 60 }, omitBackground: true });
+  const item = '<item href="cover.png" media-type="image/png" properties="cover-image"/>';
+  const content = epubWith({
+    'OEBPS/book.opf': packageDocument.replace('<manifest>', `$&${item}`),
+    'OEBPS/cover.png': picture,
+  });
+  await startApp(page);
+  await chooseFile(page, { name: 'book.epub', content });
+  const color = (canvas: HTMLCanvasElement) => [...canvas.getContext('2d')!.getImageData(0, 0, 1, 1).data];
+  expect(await page.getByTestId('import-cover').evaluate(color)).toEqual([255, 255, 255, 255]);
 });

@@ -130,11 +130,13 @@ test('a short form with full stops is one word', async ({ page }) => {
 test("a word of another language offers that language's dictionary, and is looked up once it is there", async ({
   page,
 }) => {
-  await read(page, { word: 'maison', lang: 'fr' });
+  await read(page, { word: 'belge', lang: 'fr' });
   await tap(page);
   await expect(page.getByTestId('local-dict-download')).toHaveText(/Download the French dictionary online（.+）/);
   await page.getByTestId('local-dict-download').tap();
-  await expect(page.getByTestId('local-dict-translation')).toContainText('房');
+  const meanings = page.getByTestId('local-dict-translation');
+  await expect(meanings).toContainText('比利时');
+  await expect(meanings.locator('i')).toHaveText('adj. / n. m. / n. f.');
 });
 
 test('the entry is on the screen within 100 ms of a tap being known as single, four times slowed @timing', async ({

@@ -1,10 +1,9 @@
 import type { SectionModel } from '../book/section_model.ts';
-import { positionInDoc, type LeafPosition } from '../cfi/position_in_doc.ts';
-import { elementOfFragment, splitHref } from '../dom/links.ts';
-import { descendants } from '../dom/node_tree.ts';
+import { placeOfFragment } from '../cfi/reading_place.ts';
+import { splitHref } from '../dom/links.ts';
+import { BookContents } from './book_contents.ts';
 import type { BookLocation, BookLocations } from './book_jobs.ts';
 import { linearSections, readSection, type BookSections } from './book_sections.ts';
-import { tocSections } from './chapters.ts';
 
 const charactersPerLocation = 1024;
 
@@ -45,28 +44,21 @@ export function* locateContents(
   book: BookSections,
   locations: BookLocations,
 ): Generator<void, readonly (number | undefined)[]> {
-  const sections = tocSections(book.info);
+  const { entries, sections } = new BookContents(book.info);
   const numbers: (number | undefined)[] = [];
   let model: SectionModel | undefined;
-  for (const [i, { href }] of book.info.toc.entries()) {
+  for (const [i, { href }] of entries.entries()) {
     const section = sections[i]!;
     const { fragment } = splitHref(href);
     if (fragment && section >= 0) {
       if (model?.index !== section) model = readSection(book, section);
       yield;
     }
-    const position = fragment && model?.index === section ? positionOfFragment(model, fragment) : undefined;
-    const { leaf, offset } = position ?? { leaf: 0, offset: 0 };
+    const place = fragment && model?.index === section ? placeOfFragment(model, fragment) : undefined;
+    const { leaf, offset } = place ?? { leaf: 0, offset: 0 };
     numbers.push(section < 0 ? undefined : locationPage(locations, { section, block: leaf, offset }));
   }
   return numbers;
-}
-
-function positionOfFragment(model: SectionModel, fragment: string): LeafPosition | undefined {
-  const element = elementOfFragment(model.document, fragment);
-  if (!element) return undefined;
-  for (const node of descendants(element)) if (node.kind === 'text') return positionInDoc(model, node, 0);
-  return positionInDoc(model, element, 0);
 }
 
 function compareLocations(a: BookLocation, b: BookLocation): number {

@@ -2,9 +2,9 @@ import type { SectionModel } from '../book/section_model.ts';
 import { CfiMapper } from '../cfi/cfi_mapper.ts';
 import { pointInLeaf } from '../cfi/position_in_doc.ts';
 import type { LeafBlock } from '../dom/section_text.ts';
+import { BookContents } from './book_contents.ts';
 import type { SearchEvent, SearchExcerpt, SearchResult } from './book_jobs.ts';
 import { linearSections, readSection, type BookSections } from './book_sections.ts';
-import { chapterOf, tocSections } from './chapters.ts';
 import { findMatches, fold, lettersOf, type TextMatch } from './searchable_text.ts';
 
 const batchSize = 10;
@@ -42,13 +42,12 @@ export class BookSearcher {
       return;
     }
     const { info } = this._book;
-    const sections = tocSections(info);
+    const contents = new BookContents(info);
     let found = 0;
     for (const { index, done, total } of linearSections(info)) {
       const model = this._sectionWith(letters, index);
-      const label = chapterOf(info.toc, sections, index)?.label.trim() ?? '';
       let batch: SearchResult[] = [];
-      for (const result of model ? searchSection(model, letters, label) : []) {
+      for (const result of model ? searchSection(model, letters, contents) : []) {
         batch.push(result);
         if (++found === resultLimit) break;
         if (batch.length < batchSize) continue;
@@ -78,10 +77,11 @@ export class BookSearcher {
   }
 }
 
-function* searchSection(model: SectionModel, letters: string, label: string): Generator<SearchResult> {
+function* searchSection(model: SectionModel, letters: string, contents: BookContents): Generator<SearchResult> {
   const mapper = new CfiMapper(model.document, model.index);
   for (const leaf of model.text.leaves) {
     for (const match of findMatches(leaf.paragraph, letters)) {
+      const label = contents.labelAt(model, { leaf: leaf.index, offset: match.start }) ?? '';
       yield { label, cfi: cfiOf(mapper, leaf, match), excerpt: excerptOf(match) };
     }
   }

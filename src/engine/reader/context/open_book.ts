@@ -1,8 +1,8 @@
 import type { BookInfo } from '../../book/book_info.ts';
 import type { ImageStore } from '../../layout/image_store.ts';
 import type { LayoutEngine } from '../../layout/layout_engine.ts';
+import type { BookContents } from '../../worker/book_contents.ts';
 import type { BookWorker } from '../../worker/book_worker.ts';
-import type { BookContents } from './book_contents.ts';
 
 /** One opened book and what belongs to it alone. */
 export interface OpenBook {

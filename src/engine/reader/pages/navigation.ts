@@ -1,10 +1,10 @@
 import { ResourceResolver } from '../../book/resource_resolver.ts';
 import type { SectionModel } from '../../book/section_model.ts';
 import { Cfi } from '../../cfi/cfi.ts';
-import { elementOfFragment, isExternal, splitHref } from '../../dom/links.ts';
+import { placeAtFraction, placeOfFragment, type ReadingPlace } from '../../cfi/reading_place.ts';
+import { isExternal, splitHref } from '../../dom/links.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
-import { placeAtFraction, placeOfTarget, type ReadingPlace } from '../context/reading_place.ts';
 import type { SessionCalls } from '../context/session_calls.ts';
 import { sectionAtFraction } from '../place/book_fraction.ts';
 import type { Position } from '../place/position.ts';
@@ -47,10 +47,7 @@ export class Navigation {
     const { path, fragment } = splitHref(href);
     const section = this.sectionAt(path);
     if (section === undefined) return false;
-    const placeIn = (model: SectionModel) => {
-      const target = fragment ? elementOfFragment(model.document, fragment) : undefined;
-      return target && placeOfTarget(model, target);
-    };
+    const placeIn = (model: SectionModel) => (fragment ? placeOfFragment(model, fragment) : undefined);
     // A chapter may begin in the middle of a page: whoever went there is in it, not in the one at the page's top.
     return this._goTo(section, placeIn, true);
   }

@@ -1,8 +1,8 @@
 import { describeError } from '../../../common/debug_log.ts';
+import type { ReadingPlace } from '../../cfi/reading_place.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
 import type { PageGeometry } from '../context/page_geometry.ts';
-import type { ReadingPlace } from '../context/reading_place.ts';
 import type { SessionCalls } from '../context/session_calls.ts';
 import type { Position } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';

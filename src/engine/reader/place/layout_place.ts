@@ -1,16 +1,16 @@
 import type { SectionModel } from '../../book/section_model.ts';
-import type { LeafBlock } from '../../dom/section_text.ts';
-import type { BlockLayout } from '../../layout/block_layout.ts';
-import type { PageFragment } from '../../layout/page_layout.ts';
-import type { SectionLayout } from '../../layout/section_layout.ts';
-import { bandAt } from '../../layout/table_bands.ts';
 import {
   findShown,
   placeOfShown,
   type ReadingPlace,
   type ShownElement,
   shownElements,
-} from '../context/reading_place.ts';
+} from '../../cfi/reading_place.ts';
+import type { LeafBlock } from '../../dom/section_text.ts';
+import type { BlockLayout } from '../../layout/block_layout.ts';
+import type { PageFragment } from '../../layout/page_layout.ts';
+import type { SectionLayout } from '../../layout/section_layout.ts';
+import { bandAt } from '../../layout/table_bands.ts';
 import { leastOverlap, textFragmentsOf, textOfLine } from './text_fragments.ts';
 
 /** Where a place shows in a laid-out section. */

@@ -1,7 +1,7 @@
 import { clamp } from '../../../common/clamp.ts';
+import type { ReadingPlace } from '../../cfi/reading_place.ts';
 import type { PageLayout } from '../../layout/page_layout.ts';
 import type { EngineContext } from '../context/engine_context.ts';
-import type { ReadingPlace } from '../context/reading_place.ts';
 import { firstPlaceOf, flowFragments, lineOfPlace, pageOfPlace } from './layout_place.ts';
 import type { LaidOutSection, Sections } from './sections.ts';
 

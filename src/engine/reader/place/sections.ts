@@ -2,6 +2,7 @@ import { BookWorkerException } from '../../book/book_errors.ts';
 import type { SectionModel } from '../../book/section_model.ts';
 import type { Cfi } from '../../cfi/cfi.ts';
 import { CfiMapper } from '../../cfi/cfi_mapper.ts';
+import { blockOfPlace, placeOfPoint, type ReadingPlace } from '../../cfi/reading_place.ts';
 import type { RDocument } from '../../dom/node_tree.ts';
 import type { LayoutGoal } from '../../layout/layout_engine.ts';
 import type { LayoutPriority } from '../../layout/layout_scheduler.ts';
@@ -10,7 +11,6 @@ import type { Anchor } from '../../layout/page_layout.ts';
 import type { SectionLayout } from '../../layout/section_layout.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
-import { blockOfPlace, placeOfPoint, type ReadingPlace } from '../context/reading_place.ts';
 import { pageOfPlace } from './layout_place.ts';
 
 export interface LaidOutSection {

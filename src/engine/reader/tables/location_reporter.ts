@@ -1,8 +1,8 @@
+import { cfiOfPlace, fractionOfPlace } from '../../cfi/reading_place.ts';
 import { locationPage } from '../../worker/book_locations.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { Location } from '../context/location.ts';
 import type { OpenBook } from '../context/open_book.ts';
-import { cfiOfPlace, fractionOfPlace } from '../context/reading_place.ts';
 import { fractionOfBook } from '../place/book_fraction.ts';
 import type { Position } from '../place/position.ts';
 import type { Sections } from '../place/sections.ts';

@@ -1,8 +1,8 @@
-import { elementOfFragment, splitHref } from '../../dom/links.ts';
+import { placeOfFragment } from '../../cfi/reading_place.ts';
+import { splitHref } from '../../dom/links.ts';
 import type { WholeBookPages } from '../caches/whole_book_pages_cache.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { OpenBook } from '../context/open_book.ts';
-import { placeOfTarget } from '../context/reading_place.ts';
 import { pageOfPlace } from '../place/layout_place.ts';
 import type { LaidOutSection, Sections } from '../place/sections.ts';
 
@@ -29,8 +29,8 @@ export class TocPages {
     for (const [i, { href }] of entries.entries()) {
       if (sections[i] !== model.index) continue;
       const { fragment } = splitHref(href);
-      const element = fragment ? elementOfFragment(model.document, fragment) : undefined;
-      this._local.set(i, element ? pageOfPlace(model, layout, placeOfTarget(model, element)) : 0);
+      const place = fragment ? placeOfFragment(model, fragment) : undefined;
+      this._local.set(i, place ? pageOfPlace(model, layout, place) : 0);
     }
   }
 

@@ -1,9 +1,9 @@
 import type { SectionModel } from '../../book/section_model.ts';
 import { Cfi } from '../../cfi/cfi.ts';
+import type { ReadingPlace } from '../../cfi/reading_place.ts';
 import type { SectionLayout } from '../../layout/section_layout.ts';
 import { ReadingText } from '../../text/reading_text.ts';
 import type { OpenBook } from '../context/open_book.ts';
-import type { ReadingPlace } from '../context/reading_place.ts';
 import type { Navigation } from '../pages/navigation.ts';
 import { pageOfPlace } from '../place/layout_place.ts';
 import type { Sections } from '../place/sections.ts';

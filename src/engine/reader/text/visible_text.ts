@@ -8,6 +8,7 @@ import {
   groupLineRects,
 } from '../../../common/geometry.ts';
 import { ResourceResolver } from '../../book/resource_resolver.ts';
+import type { ReadingPlace } from '../../cfi/reading_place.ts';
 import { isExternal, splitHref } from '../../dom/links.ts';
 import type { BlockLayout } from '../../layout/block_layout.ts';
 import type { PageFragment } from '../../layout/page_layout.ts';
@@ -15,7 +16,6 @@ import type { TextRange } from '../../text/reading_text.ts';
 import type { EngineContext } from '../context/engine_context.ts';
 import type { HitGranularity, HitMessage, IsOneWord } from '../context/hit_message.ts';
 import type { OpenBook } from '../context/open_book.ts';
-import type { ReadingPlace } from '../context/reading_place.ts';
 import type { PageWalk } from '../pages/page_walk.ts';
 import { flowFragments, lineOfPlace, showsLine } from '../place/layout_place.ts';
 import type { PageAddress, Position } from '../place/position.ts';

@@ -79,13 +79,13 @@ export function WordCardFonts() {
   );
 }
 
-/** A line for each part of speech, which its short names begin: "vt.", "n. f.". */
+/** A line for each part of speech, which its short names begin: "n. f.", "adj. / n. m.", "v. & n.". */
 function Meanings({ translation }: { readonly translation: string }) {
   return (
     <section className={styles.section} data-testid="local-dict-body">
       <p className={styles.meanings} lang={dictionaryLang} data-testid="local-dict-translation">
         {translation
-          .split(/^([a-z]+\.(?: [a-z]+\.)*)(?= )/m)
+          .split(/^([a-z]+\.(?:(?: [/&])? [a-z]+\.)*)(?= )/m)
           .map((part, i) => (i % 2 === 1 ? <i key={i}>{part}</i> : <Fragment key={i}>{part}</Fragment>))}
       </p>
     </section>

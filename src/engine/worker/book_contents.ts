@@ -1,9 +1,8 @@
-import type { BookInfo, TocEntry } from '../../book/book_info.ts';
-import type { SectionModel } from '../../book/section_model.ts';
-import { compareLeafPositions } from '../../cfi/position_in_doc.ts';
-import { elementOfFragment, splitHref } from '../../dom/links.ts';
-import { tocSections } from '../../worker/chapters.ts';
-import { placeOfTarget, type ReadingPlace } from './reading_place.ts';
+import type { BookInfo, TocEntry } from '../book/book_info.ts';
+import type { SectionModel } from '../book/section_model.ts';
+import { compareLeafPositions } from '../cfi/position_in_doc.ts';
+import { placeOfFragment, type ReadingPlace } from '../cfi/reading_place.ts';
+import { splitHref } from '../dom/links.ts';
 
 interface ChapterStart {
   readonly entry: TocEntry;
@@ -19,9 +18,11 @@ export class BookContents {
   readonly sections: readonly number[];
   private readonly _starts = new WeakMap<SectionModel, readonly ChapterStart[]>();
 
-  constructor(info: BookInfo) {
-    this.entries = info.toc;
-    this.sections = tocSections(info);
+  constructor({ spine, toc }: BookInfo) {
+    this.entries = toc;
+    const sections = new Map<string, number>();
+    for (const { href, index } of spine) if (!sections.has(href)) sections.set(href, index);
+    this.sections = toc.map(({ href }) => sections.get(splitHref(href).path) ?? -1);
   }
 
   /** The last entry at or before the place; of several at one place the deepest. */
@@ -29,7 +30,7 @@ export class BookContents {
     return this._lastAt(model, place, () => true);
   }
 
-  /** What stands above a page that begins at the place. An entry without a name leaves the one before it. */
+  /** The name of the chapter that the place lies in. An entry without a name leaves the one before it. */
   labelAt(model: SectionModel, place: ReadingPlace): string | undefined {
     return this._lastAt(model, place, ({ label }) => label.trim() !== '')?.label.trim();
   }
@@ -67,6 +68,6 @@ export class BookContents {
 function startOf(model: SectionModel, entry: TocEntry): ChapterStart | undefined {
   const { fragment } = splitHref(entry.href);
   if (!fragment) return { entry, place: top };
-  const element = elementOfFragment(model.document, fragment);
-  return element && { entry, place: placeOfTarget(model, element) };
+  const place = placeOfFragment(model, fragment);
+  return place && { entry, place };
 }

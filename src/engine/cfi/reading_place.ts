@@ -1,10 +1,11 @@
-import { sum } from '../../../common/sum.ts';
-import type { SectionModel } from '../../book/section_model.ts';
-import type { ParagraphBox } from '../../box/boxes.ts';
-import type { CfiMapper, DocumentPoint } from '../../cfi/cfi_mapper.ts';
-import { pointInLeaf, positionInDoc } from '../../cfi/position_in_doc.ts';
-import { descendants, type RElement } from '../../dom/node_tree.ts';
-import type { LeafBlock } from '../../dom/section_text.ts';
+import { sum } from '../../common/sum.ts';
+import type { SectionModel } from '../book/section_model.ts';
+import type { ParagraphBox } from '../box/boxes.ts';
+import { elementOfFragment } from '../dom/links.ts';
+import { descendants, type RElement } from '../dom/node_tree.ts';
+import type { LeafBlock } from '../dom/section_text.ts';
+import type { CfiMapper, DocumentPoint } from './cfi_mapper.ts';
+import { pointInLeaf, positionInDoc } from './position_in_doc.ts';
 
 /**
  * A place in a section that every layout of it finds again. `leaf` may be one past the last one: the section's end.
@@ -31,10 +32,12 @@ export function placeOfPoint(model: SectionModel, { node, offset }: DocumentPoin
 }
 
 /**
- * Where what an element holds begins: at its first text, else its first picture. An empty one means the words after it,
- * in a heading and where none follow in the paragraph all of it.
+ * Where the element that a link's fragment names begins: at its first text, else its first picture. An empty one means
+ * the words after it, in a heading and where none follow in the paragraph all of it.
  */
-export function placeOfTarget(model: SectionModel, element: RElement): ReadingPlace {
+export function placeOfFragment(model: SectionModel, fragment: string): ReadingPlace | undefined {
+  const element = elementOfFragment(model.document, fragment);
+  if (!element) return undefined;
   for (const node of descendants(element)) {
     if (node.kind === 'text' && node.text.trim() !== '') return positionInDoc(model, node, 0);
   }
@@ -92,9 +95,16 @@ export function blockOfPlace(model: SectionModel, { leaf, element }: ReadingPlac
   return leaves.length === 0 ? 0 : (leaves[leaf]?.block ?? model.boxes.length);
 }
 
+const shownOfModels = new WeakMap<SectionModel, ReadonlyMap<RElement, ShownElement>>();
+
+/** A file may hold hundreds of chapters, and the start of each is looked for. */
 export function findShown(model: SectionModel, element: RElement): ShownElement | undefined {
-  for (const shown of shownElements(model)) if (shown.element === element) return shown;
-  return undefined;
+  let shown = shownOfModels.get(model);
+  if (!shown) {
+    shown = new Map(Array.from(shownElements(model), (each) => [each.element, each]));
+    shownOfModels.set(model, shown);
+  }
+  return shown.get(element);
 }
 
 export function* shownElements({ boxes }: SectionModel): Generator<ShownElement> {
