@@ -10,21 +10,20 @@ const glides = `(?=[aouyàâéèêîôû]|i(?!l)|e(?!s?$|r(?:[aéi]|on|ez)|ment)
 
 /** Of the rules that fit the place, the first counts. */
 const rules = [
-  ['(?<=^(?:[cdjlmnst]|qu))e$', 'ə'],
-  ['(?<=^[cdlmst])es$', 'e'],
-  ['(?<=[éèiïy])en(?=s?$)', 'ɛ̃'],
-  ['e(?=mment$)', 'a'],
-  ['[iî]n(?=mes$)', 'ɛ̃'],
-  ['(?<=f)ai(?=s(?:ai|an|i|on))', 'ə'],
-  ['(?<=.)es?$', ''],
-  ['(?<=^(?:am|ch|enf|f|fi|hiv|m|v|hi|div|univ|perv|trav|env|ti|adv))er(?=s?$)', 'ɛʁ'],
-  ['(?<=.)e[rz]s?$', 'e'],
-  ['ct(?=s?$)', 'kt'],
-  ['(?<=^[dlm])es(?=quel|dam|sieurs)', 'e'],
-  ['(?<=^au)x(?=quel)', ''],
-  ['(?<=g)uë', 'y'],
-  ['(?<=[^h]n)cs?$', ''],
-  ['(?:[bdgp]|(?<=m)p)?[dtsxz]*$', ''],
+  ['(?<=^(?:[cdjlmnst]|qu))e$', 'ə'], // "je"
+  ['(?<=^[cdlmst])es$', 'e'], // "les"
+  ['(?<=[éèiïy])en(?=s?$)', 'ɛ̃'], // "bien"
+  ['[iî]n(?=mes$)', 'ɛ̃'], // "vînmes"
+  ['(?<=f)ai(?=s(?:ai|an|i|on))', 'ə'], // "faisait"
+  ['(?<=.)es?$', ''], // "porte"
+  ['(?<=^(?:am|ch|fi|div|perv))er(?=s?$)', 'ɛʁ'], // "cher"
+  ['(?<=.)e[rz]s?$', 'e'], // "parler"
+  ['ct(?=s?$)', 'kt'], // "correct"
+  ['(?<=^[dlm])es(?=quel|dam|sieurs)', 'e'], // "lesquels"
+  ['(?<=^au)x(?=quel)', ''], // "auxquels"
+  ['(?<=g)uë', 'y'], // "aiguë"
+  ['(?<=n)cs?$', ''], // "blanc"
+  ['[bdgp]?[dtsxz]*$', ''], // "temps"
   // Vowels with what colours them.
   ['ail(?:l|(?=s?$))', 'aj'],
   ['eil(?:l|(?=s?$))', 'ɛj'],
@@ -124,7 +123,7 @@ export function frenchSounds(soundsOf) {
 function frenchSound(form, base, sounds) {
   const [spelled, after] = form.includes('-') && !base.includes('-') ? withoutPronoun(form) : [form, ''];
   // Many printers leave the accent off a capital: "Ecoute".
-  const isPlain = /^\p{Lu}/u.test(form) && base[0].normalize('NFD')[0] === form[0].toLowerCase();
+  const isPlain = /^\p{Lu}/u.test(form) && base[0].normalize('NFD')[0].toUpperCase() === form[0];
   const word = (isPlain ? base[0] + spelled.slice(1) : spelled).toLowerCase();
   if (word.length > 3 && (word === `${base}s` || word === `${base}x`)) return sounds + after;
   const [was, is] = [read(base.toLowerCase()), read(spelledAsSaid(word, base))];

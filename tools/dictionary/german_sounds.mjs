@@ -1,8 +1,8 @@
 // How the forms of German words sound: as their base form, but for the vowel and the ending that they change.
 import { formSounds } from './text_files.mjs';
 
-/** Spellings of one word are one: "muß", "muss". */
-const plain = (word) => word.toLowerCase().replaceAll('ß', 'ss');
+/** Spellings of one word are one: "muß", "muss"; "Rath", "Rat". */
+const plain = (word) => word.toLowerCase().replaceAll('ß', 'ss').replaceAll('th', 't');
 
 const vowels = 'aɛeɪiɔoœøʊuʏyəɐãõ';
 const vowel = `(?:a[ɪʊ]|ɔʏ|[${vowels}]ː?)(?!\u032f)`;
@@ -16,7 +16,7 @@ const withoutSingleStress = (sounds) =>
 export function asUsual(word, sounds) {
   // "Seher" has one syllable more than "sehr".
   const isLonger = /[hä]er(nd?)?$/.test(word) && !sounds.includes('heːɐ');
-  const shortR = new RegExp(`(?<=ː)ɐ(?!\u032f${isLonger ? '|n?t?$' : ''})`, 'g');
+  const shortR = isLonger ? /(?<=[ːɛ])ɐ(?!\u032f|n?t?$)/g : /(?<=[ːɛ])ɐ(?!\u032f)/g;
   return withoutSingleStress(
     sounds
       .replaceAll('͡', '')
@@ -112,9 +112,9 @@ function stemsOf(word, sounds) {
     ...without('um', 'ʊm'),
     ...without('us', 'ʊs'),
   ];
-  // "Dunkle", "ich zweifle", "unsre".
+  // "Dunkle", "teure", "ich zweifle", "unsre".
   const shorter = stems
-    .filter(([letters]) => /[^aeiou]e[lnr]$/.test(letters))
+    .filter(([letters]) => /[^aeio]e[lnr]$/.test(letters))
     .map(([letters, its]) => [letters.replace(/e(?=.$)/, ''), its.replace(/ə(?=[ln]$)/, '').replace(/ɐ$/, 'ʁ')]);
   return [...stems, ...shorter];
 }

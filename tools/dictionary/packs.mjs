@@ -24,6 +24,16 @@ export function packRows(lang) {
     return found.filter((sounds, i) => found.findIndex((each) => loosely(each) === loosely(sounds)) === i).join(', ');
   };
 
+  /** Whether all that the entry shows is true of the form too. */
+  const tellsOfForm = (form, base) => {
+    const text = inLines(entries.get(base));
+    // "Weg" may be "weg" at the start of a sentence, "Wege" may not.
+    if (/^\p{Lu}/u.test(base) && knownOf(base, readings, lang).length > 1) return false;
+    // "Die lieben Kinder" are dear, "sie liebte" is only of the verb.
+    if (/^v\.[^]*\n(adj|num|pron)\..*（\p{Script=Latin}+）$/mu.test(text)) return false;
+    return text.startsWith(lineOf(form, base, text));
+  };
+
   return [...readings.keys()].sort().map((word) => {
     const own = entries.get(word);
     const known = knownOf(word, readings, lang);
@@ -35,7 +45,7 @@ export function packRows(lang) {
       });
     const bases = untold((base) => entries.get(base));
     const [first, second] = bases;
-    if (!second && first !== word && inLines(entries.get(first)).startsWith(lineOf(word, first, entries.get(first))))
+    if (!second && first !== word && tellsOfForm(word, first))
       return [word, soundsOfForm(word, bases), null, first, null];
     // A row with a base form shows no translation of its own, so a word with several readings gets one text for all.
     const shown = (base) => (base === word ? inLines(own) : inBrief(entries.get(base), base, word));
@@ -94,12 +104,14 @@ const inLines = (translation) => translation.replace(/(?<![a-z]\.) \/ /g, '\n');
 
 /** The line of the base form's entry that the form is of: "déjeuner" is a meal first, but "il déjeuna" is no meal. */
 function lineOf(form, base, translation) {
-  const [first, ...others] = inLines(translation).split('\n');
+  const lines = inLines(translation).split('\n');
+  // "Sein" may be "sein" at the start of a sentence, "des Seins" is of the noun.
+  const first = (/^\p{Lu}/u.test(base) && lines.find((line) => line.startsWith('n.'))) || lines[0];
   // "Déjeuners", "verlegene", "verlegner".
   const isDeclined = [base, base.replace(/en$/, 'n')].some(
     (stem) => form.startsWith(stem) && /^(s|(er|e?st)?(e[mnrs]?)?)$/.test(form.slice(stem.length)),
   );
-  return (!isDeclined && others.find((line) => /^v\..*[^）]$/.test(line))) || first;
+  return (!isDeclined && lines.slice(1).find((line) => /^v\..*[^）]$/.test(line))) || first;
 }
 
 /** That line, and a verb's parted ones: "brach" is mostly half of "brach ab" or "brach auf". */

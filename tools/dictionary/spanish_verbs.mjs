@@ -10,12 +10,12 @@ const withIe = new Set(
     'acertar acrecentar adquirir alentar apacentar apretar arrendar ascender asentar aserrar atender atravesar ' +
       'aventar calentar cegar cerner cerrar cimentar comenzar concertar condescender confesar contender defender ' +
       'denegar desalentar desasosegar desatender descender desconcertar desempedrar desentender desenterrar ' +
-      'desmembrar despertar desplegar desterrar distender emparentar empedrar empezar encender encerrar encomendar ' +
-      'enmendar ensangrentar entender enterrar entrecerrar errar escarmentar extender fregar gobernar heder helar ' +
-      'hender herrar hervir incensar inquirir manifestar mentar merendar negar nevar pensar perder plegar quebrar ' +
-      'querer recalentar recomendar recomenzar refregar regar remendar renegar replegar requebrar restregar ' +
-      'retemblar reventar segar sembrar sentar serrar sobreentender sobrentender sosegar soterrar temblar tender ' +
-      'tentar trascender trasegar tropezar verter',
+      'deshelar desmembrar despertar desplegar desterrar distender emparentar empedrar empezar encender encerrar ' +
+      'encomendar enmendar ensangrentar entender enterrar entrecerrar errar escarmentar extender fregar gobernar ' +
+      'heder helar hender herrar hervir incensar inquirir manifestar mentar merendar negar nevar pensar perder ' +
+      'plegar precalentar quebrar querer recalentar recomendar recomenzar refregar regar remendar renegar replegar ' +
+      'requebrar restregar retemblar reventar salpimentar segar sembrar sentar serrar sobreentender sobrentender ' +
+      'sosegar soterrar subarrendar temblar tender tentar trascender trasegar tropezar verter',
   ),
 );
 const withUe = new Set(
@@ -23,17 +23,18 @@ const withUe = new Set(
     'acordar acostar almorzar amolar apostar aprobar asolar atronar avergonzar cocer colar colgar comprobar ' +
       'concordar condoler consolar contar costar degollar demoler demostrar denostar desaprobar descolgar descollar ' +
       'desconsolar descontar desollar despoblar disonar doler dormir encontrar escocer esforzar forzar holgar ' +
-      'hollar jugar llover moler morder morir mostrar oler poblar poder probar recontar recordar recostar reforzar ' +
-      'remorder renovar reprobar resollar resonar retorcer revolar revolcar rodar rogar soldar soler soltar sonar ' +
-      'soñar torcer tostar trastrocar trocar tronar volar volcar',
+      'hollar jugar llover moler morder morir mostrar oler poblar poder probar recontar recordar recostar ' +
+      'reencontrar reforzar regoldar remorder renovar repoblar reprobar resollar resonar retorcer revolar revolcar ' +
+      'rodar rogar sobrevolar soldar soler soltar sonar soñar torcer tostar trastrocar trocar tronar volar volcar',
   ),
 );
 const withAccent = new Set(
   words(
-    'ahumar aislar aliar ampliar ansiar arriar ataviar aullar aupar aviar chirriar cohibir confiar contrariar ' +
-      'criar desafiar descarriar desconfiar desliar desvariar desviar enfriar enraizar enviar espiar expiar ' +
-      'extasiar extraviar fiar fotografiar gloriar guiar hastiar liar maullar piar porfiar prohibir prohijar ' +
-      'rehusar resfriar reunir rociar sahumar telegrafiar vaciar vanagloriar variar',
+    'ahumar aislar aliar amnistiar ampliar ansiar arriar ataviar aullar aunar aupar averiar aviar chirriar cohibir ' +
+      'confiar contrariar coreografiar criar desafiar descarriar desconfiar desliar desvariar desviar embaular ' +
+      'enfriar enraizar enviar espiar esquiar expiar extasiar extraviar fiar fotografiar gloriar guiar hastiar ' +
+      'homogeneizar liar malcriar maullar piar porfiar prohibir prohijar radiografiar reenviar rehusar resfriar ' +
+      'reunir rociar sahumar telegrafiar vaciar vanagloriar variar',
   ),
 );
 
@@ -119,7 +120,7 @@ function tensesOf(verb, own) {
   };
 }
 
-const accented = (before, vowel, after = '') => `${before}${vowel}\u0301${after}`.normalize();
+export const accented = (before, vowel, after = '') => `${before}${vowel}\u0301${after}`.normalize();
 const withLast = (stem, vowels, change) => stem.replace(new RegExp(`[${vowels}](?=[^${vowels}]*$)`), change);
 /** "pedir", "seguir", "reír" */
 const closesE = (verb) => /e[^aeiou]*(gu)?[ií]r$/.test(verb) && !/(ergir|gredir)$/.test(verb);
@@ -141,12 +142,13 @@ function weakStem(verb) {
   return withUe.has(verb) && verb.endsWith('ir') ? withLast(stem, 'o', 'u') : stem;
 }
 
+const soft = { c: 'qu', g: 'gu', gu: 'gü', z: 'c' };
+/** "toqué" of "tocar", "averigüé" of "averiguar"; "i" does the same: "chiquito". */
+export const beforeE = (stem) => stem.replace(/(c|gu?|z)$/, (end) => soft[end]);
+
 /** What the letters must do to keep their sound: "cojo" of "coger", "huyó" of "huir". */
 function joined(verb, stem, ending) {
-  if (verb.endsWith('ar')) {
-    const soft = { c: 'qu', g: 'gu', gu: 'gü', z: 'c' };
-    return (/^[eé]/.test(ending) ? stem.replace(/(c|gu?|z)$/, (end) => soft[end]) : stem) + ending;
-  }
+  if (verb.endsWith('ar')) return (/^[eé]/.test(ending) ? beforeE(stem) : stem) + ending;
   const glides = /([^g]u|ü|o)[ií]r$/.test(verb);
   if (/^i[eó]/.test(ending)) {
     if (/(ñ|ll|i)$/.test(stem)) return stem + ending.slice(1);
@@ -159,6 +161,9 @@ function joined(verb, stem, ending) {
   return stem.replace(/(c|gu?)$/, (end) => hard[end]) + ending;
 }
 
+/** By their vowels: "león" has two, "pie" one. */
+export const syllablesOf = (word) => [...word.matchAll(/[iuü]?[aeoáéó][iu]?|[iuíú]+/g)];
+
 /** The spellings of a form with pronouns joined to it. The stress stays where it was: "diga", "dígame". */
 export function withPronouns(form, pronouns) {
   const after = pronouns.join('');
@@ -168,7 +173,7 @@ export function withPronouns(form, pronouns) {
     .replace(/(?<=[aeo])\u0301(?=n?$)/, '')
     .normalize();
   if (/[áéíóú]/.test(form)) return pronouns.length > 1 ? [form + after] : [form + after, unmarked + after];
-  const syllables = [...form.matchAll(/[iuü]?[aeo][iu]?|[iu]+/g)];
+  const syllables = syllablesOf(form);
   const fromEnd = /[aeiouns]$/.test(form) && syllables.length > 1 ? 2 : 1;
   if (fromEnd + pronouns.length <= 2) return [form + after];
   const { 0: vowels, index } = syllables.at(-fromEnd);

@@ -18,7 +18,10 @@ export const unlikeTheirSynonyms = new Set(lines('unlike_their_synonyms.txt'));
 /** "tear v": this verb is another word than the noun that the entry begins with. */
 export const homographs = new Set(lines('homographs.txt'));
 
-/** "de gemacht": where a spelling may also be of another entry, that one comes first. */
+/**
+ * "de gemacht": where a spelling may also be of another entry, that one comes first.
+ * "fr laquer": "laquais" is only the noun.
+ */
 export const seldomMeant = new Set(lines('seldom_meant.txt'));
 
 /** Word -> its sounds, for words that the open list lacks or gets wrong. */
