@@ -48,7 +48,8 @@ export default defineConfig({
   webServer: servers.map(({ edition, port }) => ({
     command: `node tools/serve_tests.mjs ${port}`,
     env: { VITE_EDITION: edition },
-    url: `http://localhost:${port}`,
+    // An address would be asked for through a company's proxy.
+    port,
     reuseExistingServer: false,
     timeout: 120_000,
   })),
