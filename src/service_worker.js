@@ -8,8 +8,8 @@
 
 const files = new Map([...core, ...extras]);
 const openCache = () => caches.open('vuna');
-/** Names the files that came for a version which isn't whole yet. */
-const openUnfinished = () => caches.open('vuna-unfinished');
+/** The cache that only names files: those that came for a version which isn't whole yet. */
+const unfinished = 'vuna-unfinished';
 const isAsset = (path) => path.startsWith('/assets/');
 
 class WrongFileError extends Error {}
@@ -32,10 +32,10 @@ async function storeAhead(list) {
 }
 
 async function removeOldFiles() {
-  const [cache, unfinished] = await Promise.all([openCache(), openUnfinished()]);
+  const cache = await openCache();
   for (const request of await cache.keys()) {
-    const isOld = !files.has(new URL(request.url).pathname) && !(await unfinished.match(request));
-    if (isOld) await cache.delete(request);
+    if (files.has(new URL(request.url).pathname)) continue;
+    if (!(await caches.match(request, { cacheName: unfinished }))) await cache.delete(request);
   }
 }
 
@@ -52,8 +52,8 @@ async function extrasInUse() {
 }
 
 async function noteMissing(list) {
-  const [cache, unfinished] = await Promise.all([openCache(), openUnfinished()]);
-  for (const [path] of list) if (!(await cache.match(path))) await unfinished.put(path, new Response());
+  const [cache, names] = await Promise.all([openCache(), caches.open(unfinished)]);
+  for (const [path] of list) if (!(await cache.match(path))) await names.put(path, new Response());
 }
 
 /** What the device could show without a network, it can show with this version, too. */
@@ -71,16 +71,16 @@ async function install() {
   }
   // The page comes last. A version that began meanwhile may have removed older files that belong to this one, too.
   await storeAhead(core);
-  await caches.delete('vuna-unfinished');
+  await caches.delete(unfinished);
 }
 
 /** What came before the network failed stays for the next time. But the last room on the device is the reader's. */
 async function giveRoomBack(error) {
   // The network fails with other errors.
   if (error instanceof DOMException) {
-    const [cache, unfinished] = await Promise.all([openCache(), openUnfinished()]);
-    for (const request of await unfinished.keys()) await cache.delete(request);
-    await caches.delete('vuna-unfinished');
+    const [cache, names] = await Promise.all([openCache(), caches.open(unfinished)]);
+    for (const request of await names.keys()) await cache.delete(request);
+    await caches.delete(unfinished);
   }
   throw error;
 }
