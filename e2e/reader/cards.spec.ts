@@ -134,7 +134,7 @@ test("a word of another language offers that language's dictionary, and is looke
   await tap(page);
   await expect(page.getByTestId('local-dict-download')).toHaveText(/Download the French dictionary online（.+）/);
   await page.getByTestId('local-dict-download').tap();
-  await expect(page.getByTestId('local-dict-translation')).toContainText('房');
+  await expect(page.getByTestId('local-dict-translation')).toContainText('房', { timeout: 20_000 });
 });
 
 test('the entry is on the screen within 100 ms of a tap being known as single, four times slowed @timing', async ({
