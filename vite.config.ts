@@ -18,9 +18,13 @@ if (platform !== 'android' && platform !== 'ios') {
 const firstPage = edition === 'reader' ? 'shelf_page' : 'discover_home_page';
 const firstScreen = new RegExp(`/(online_runtime|external_import_host|${firstPage})\\.tsx?$`);
 
+// Refreshing a component in place ends its effects, and with them the state of a screen for good. Shared elements have no
+// such state; a change of anything else loads the whole page again.
+const refreshInclude = /\/src\/ui\/.*\.tsx$/;
+
 export default defineConfig({
   publicDir: 'assets/public',
-  plugins: [react(), localService(), offlineApp(), knownWarnings()],
+  plugins: [react({ refreshInclude }), localService(), offlineApp(), knownWarnings()],
   define: {
     'import.meta.env.VITE_EDITION': JSON.stringify(edition),
     'import.meta.env.VITE_PLATFORM': JSON.stringify(platform),

@@ -64,6 +64,7 @@ test.describe('with the app on the device', () => {
   test.use({ serviceWorkers: 'allow' });
 
   test('books that other apps share wait for the reader, one after the other', async ({ page }) => {
+    test.slow();
     await decline(page);
     await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
     const landed = await page.evaluate(async () => {

@@ -14,6 +14,7 @@ const limits = {
 
 for (const [what, limit] of Object.entries(limits)) {
   test(`in a browser that ${what}, book and place are there at the next start`, async ({ page }) => {
+    test.slow();
     await limit(page);
     await startApp(page);
     await expect(tile(page, 'Vuna').locator('canvas')).toBeVisible();

@@ -23,13 +23,14 @@ export default defineConfig({
     {
       command: `node tools/serve_tests.mjs ${port}`,
       cwd: '..',
-      url: `http://localhost:${port}`,
+      // An address would be asked for through a company's proxy.
+      port,
       reuseExistingServer: false,
       timeout: 120_000,
     },
     {
       command: `xvfb-run -a -s '-screen 0 1200x1200x24' WebKitWebDriver --port=${driverPort}`,
-      url: `${driver}/status`,
+      port: driverPort,
       reuseExistingServer: false,
       // Lets the display clear up.
       gracefulShutdown: { signal: 'SIGTERM', timeout: 5000 },

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 
 /** Does nothing elsewhere than on a Debian machine where we are root; whoever calls looks whether it helped. */
 export function installFromDebian(...packages) {
-  if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) return;
+  if (!process.getuid || process.getuid() !== 0 || !existsSync('/usr/bin/apt-get')) return;
   const options = { stdio: 'inherit', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
   const wait = ['-o', 'DPkg::Lock::Timeout=300'];
   try {

@@ -13,11 +13,15 @@ function packagesOf(lockFile) {
 function isInstalled() {
   const installed = packagesOf('node_modules/.package-lock.json');
   return Object.entries(packagesOf('package-lock.json')).every(
-    ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+    ([path, { version, optional }]) => path === '' || optional || (installed[path] || {}).version === version,
   );
 }
 
-/** The packages themselves would only end with a stack trace. Keep `engines` in package.json the same. */
+/**
+ * The packages themselves would only end with a stack trace. Keep `engines` in package.json the same. Old systems bring
+ * Node.js 12, which reads all that `npm start` and `npm test` import before it gets here: it knows neither `??` nor `?.`,
+ * and no `await` outside of functions.
+ */
 function requireNode() {
   const { node } = process.versions;
   const [major, minor] = node.split('.').map(Number);

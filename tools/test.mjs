@@ -32,6 +32,6 @@ for (const step of wanted) {
     console.log(`\n> ${command}`);
     const [script, ...options] = command.split(' ');
     const { status } = spawnSync(process.execPath, [`node_modules/${script}`, ...options], { stdio: 'inherit' });
-    if (status !== 0) process.exit(status ?? 1);
+    if (status !== 0) process.exit(status || 1);
   }
 }

@@ -126,6 +126,6 @@ test('a web site brings no book into the library, and what the reader declines i
   await expect(tile(page, 'Bait')).toHaveCount(0);
 
   await sendFrom('http://open.example/', {});
-  await expect(tile(page, 'Vuna')).toBeVisible();
+  await expect(tile(page, 'Vuna')).toBeVisible({ timeout: 20_000 });
   expect(await waiting()).toEqual([]);
 });

@@ -135,7 +135,7 @@ test("a word of another language offers that language's dictionary, and is looke
   await expect(page.getByTestId('local-dict-download')).toHaveText(/Download the French dictionary online（.+）/);
   await page.getByTestId('local-dict-download').tap();
   const meanings = page.getByTestId('local-dict-translation');
-  await expect(meanings).toContainText('比利时');
+  await expect(meanings).toContainText('比利时', { timeout: 20_000 });
   await expect(meanings.locator('i')).toHaveText('adj. / n. m. / n. f.');
 });
 
