@@ -14,11 +14,21 @@ const isAsset = (path) => path.startsWith('/assets/');
 
 class WrongFileError extends Error {}
 
+async function hashOf(response) {
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', await response.arrayBuffer()));
+  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+/** Whether the next start gets this version. Its page is stored last. */
+async function isNext() {
+  const page = await (await openCache()).match('/');
+  return page !== undefined && (await hashOf(page)) === files.get('/');
+}
+
 /** Fetches a file of this version and keeps it. */
 async function store(path, priority) {
   const response = await fetch(path, { cache: 'no-cache', priority });
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', await response.clone().arrayBuffer()));
-  const hash = Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  const hash = await hashOf(response.clone());
   // The server may have a newer version by now. Then this one never starts, and the newer one installs next.
   if (!response.ok || hash !== files.get(path)) throw new WrongFileError(`${path} is not of this version.`);
   await (await openCache()).put(path, response.clone());
@@ -33,10 +43,11 @@ async function storeAhead(list) {
 
 async function removeOldFiles() {
   const cache = await openCache();
-  for (const request of await cache.keys()) {
-    if (files.has(new URL(request.url).pathname)) continue;
-    if (!(await caches.match(request, { cacheName: unfinished }))) await cache.delete(request);
-  }
+  const others = (await cache.keys()).filter(({ url }) => !files.has(new URL(url).pathname));
+  const onTheirWay = await Promise.all(others.map((request) => caches.match(request, { cacheName: unfinished })));
+  // A newer version may be whole by now, and none of its files on their way. It removes the others when its turn comes.
+  if (!(await isNext())) return;
+  for (const [i, request] of others.entries()) if (!onTheirWay[i]) await cache.delete(request);
 }
 
 async function answer(request, path) {
@@ -76,8 +87,8 @@ async function install() {
 
 /** What came before the network failed stays for the next time. But the last room on the device is the reader's. */
 async function giveRoomBack(error) {
-  // The network fails with other errors.
-  if (error instanceof DOMException) {
+  // The network fails with other errors. A browser that was killed at the very end has left all of this version.
+  if (error instanceof DOMException && !(await isNext())) {
     const [cache, names] = await Promise.all([openCache(), caches.open(unfinished)]);
     for (const request of await names.keys()) await cache.delete(request);
     await caches.delete(unfinished);
