@@ -33,6 +33,8 @@ const forTests = /\/testing\/|\.test\.|^\.\.\/(?!assets|node_modules)/;
 /** Any path in quotes counts if something lies there: workers, styles and types are reached by more than `import`. */
 const imports = /['"`](\.\.?\/[^'"`?*{\n]+)|(?:from|import)[\s(]+['"](react|canvaskit-wasm)\b/g;
 
+/** An import may leave the ending out. */
+const exists = (path) => ['', '.ts', '.tsx'].some((ending) => existsSync(`src/${path}${ending}`));
 const placeOf = (path, place) => path.match(`^${place}\\b`)?.[0];
 
 function faultOf(file, target) {
@@ -50,7 +52,7 @@ for (const name of readdirSync('src', { recursive: true })) {
   const file = name.replaceAll('\\', '/');
   for (const [, path, library] of readFileSync(`src/${file}`, 'utf8').matchAll(imports)) {
     const target = library ?? posix.join(posix.dirname(file), path);
-    const fault = (library || existsSync(`src/${target}`)) && faultOf(file, target);
+    const fault = (library || exists(target)) && faultOf(file, target);
     if (!fault) continue;
     console.error(`src/${file} imports ${library ?? path}, ${fault}.`);
     process.exitCode = 1;
