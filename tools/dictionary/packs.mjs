@@ -31,7 +31,7 @@ export function packRows(lang) {
     if (/^\p{Lu}/u.test(base) && knownOf(base, readings, lang).length > 1) return false;
     // "Die lieben Kinder" are dear, "sie liebte" is only of the verb.
     if (/^v\.[^]*\n(adj|num|pron)\..*（\p{Script=Latin}+）$/mu.test(text)) return false;
-    return text.startsWith(lineOf(form, base, text));
+    return text.startsWith(lineOf(form, base, text.split('\n')));
   };
 
   return [...readings.keys()].sort().map((word) => {
@@ -103,8 +103,7 @@ const isVerb = (translation) => /(^|\s)v\./.test(translation);
 const inLines = (translation) => translation.replace(/(?<![a-z]\.) \/ /g, '\n');
 
 /** The line of the base form's entry that the form is of: "déjeuner" is a meal first, but "il déjeuna" is no meal. */
-function lineOf(form, base, translation) {
-  const lines = inLines(translation).split('\n');
+function lineOf(form, base, lines) {
   // "Sein" may be "sein" at the start of a sentence, "des Seins" is of the noun.
   const first = (/^\p{Lu}/u.test(base) && lines.find((line) => line.startsWith('n.'))) || lines[0];
   // "Déjeuners", "verlegene", "verlegner".
@@ -116,10 +115,9 @@ function lineOf(form, base, translation) {
 
 /** That line, and a verb's parted ones: "brach" is mostly half of "brach ab" or "brach auf". */
 function inBrief(translation, base, form) {
-  const parted = inLines(translation)
-    .split('\n')
-    .filter((line) => line.startsWith('可分：'));
-  const line = lineOf(form, base, translation);
+  const lines = inLines(translation).split('\n');
+  const parted = lines.filter((line) => line.startsWith('可分：'));
+  const line = lineOf(form, base, lines);
   // "Avanzada" tells that it is of "avanzado".
   return [/^(adj|v)\. [^/]*（\p{Script=Latin}+）$/u.test(line) ? line : `${line}（${base}）`, ...parted].join('\n');
 }
