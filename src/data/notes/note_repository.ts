@@ -1,5 +1,6 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { groupBy } from '../../common/group_by.ts';
+import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts';
 import type { RecordChanges } from '../../platform/storage/records.ts';
 import { ApiException, isGone } from '../api/api_exception.ts';
@@ -13,7 +14,6 @@ import { decodeStoredList, decodeStoredObjects, encodeStoredList } from '../reco
 import type { ServiceCallOptions } from '../session/service_client.ts';
 import { ServiceClient } from '../session/service_client.ts';
 import type { SessionManager } from '../session/session_manager.ts';
-import { WriteKey } from '../session/write_key.ts';
 import { ReadingNote } from './reading_note.ts';
 
 const problem = '笔记格式无效';
@@ -30,7 +30,8 @@ export interface NoteDraft {
  */
 export class NoteRepository {
   private readonly _service: ServiceClient | undefined;
-  private readonly _addKey = new WriteKey();
+  /** By what they say, the idempotency keys of new notes that may have arrived although no reply has come. */
+  private readonly _openKeys = new Map<string, string>();
   private readonly _drafts = new Map<string, NoteDraft>();
 
   constructor(
@@ -73,10 +74,7 @@ export class NoteRepository {
   async add(bookKey: string, body: string, cfi: string, quote: string): Promise<ReadingNote> {
     if (cfi === '' || quote.trim() === '' || body.trim() === '') throw new ApiException(400, '请选择原文并填写笔记');
     if (this._isCloud(bookKey)) {
-      const note = { book_id: bookKey, cfi, quote, body: body.trim() };
-      const data = await this._call('POST', [], { body: note, idempotencyKey: this._addKey.of(note) });
-      this._addKey.forget();
-      return ReadingNote.fromJson(asObject(data) ?? {});
+      return this._addToCloud(await this._account(), { book_id: bookKey, cfi, quote, body: body.trim() });
     }
     return this._onDevice(async (owner) => {
       const id = crypto.randomUUID();
@@ -135,6 +133,20 @@ export class NoteRepository {
 
   private _account(): Promise<RecordOwner> {
     return RecordOwner.ofAccount(this._session!);
+  }
+
+  private async _addToCloud(account: RecordOwner, note: JsonObject): Promise<ReadingNote> {
+    const write = JSON.stringify([account.id, note]);
+    const earlierKey = this._openKeys.get(write);
+    const idempotencyKey = earlierKey ?? crypto.randomUUID();
+    this._openKeys.set(write, idempotencyKey);
+    const data = await this._call('POST', [], { body: note, idempotencyKey, scope: account.scope });
+    const added = ReadingNote.fromJson(asObject(data) ?? {});
+    // To an earlier key the service repeats its first reply, also when that note has been deleted or edited since.
+    const present = earlierKey ? await this._cloudNotes(account, { book_id: added.bookId }) : [added];
+    this._openKeys.delete(write);
+    const isThere = present.some(({ id, body }) => id === added.id && body === added.body);
+    return isThere ? added : this._addToCloud(account, note);
   }
 
   private async _cloudNotes(

@@ -83,6 +83,20 @@ test('a note whose reply was lost is stored once; one that another device has de
   expect(await notes.list('101')).toHaveLength(1);
 });
 
+test.each<[string, (notes: NoteRepository, id: string) => Promise<unknown>, string]>([
+  ['was deleted', (notes, id) => notes.remove('101', id), 'mine'],
+  ['was edited', (notes, id) => notes.update('101', id, 'edited'), 'mine edited'],
+  ['got a neighbour', (notes) => notes.add('101', 'other', 'cfi 2', 'quote'), 'other mine'],
+])('a note whose reply was lost, and that %s before it is saved again, is there once', async (_, change, expected) => {
+  const { notes, service } = open();
+  const add = () => notes.add('101', 'mine', 'cfi', 'quote');
+  service.disturb('/api/app/v1/notes', unanswered);
+  await expect(add()).rejects.toThrow();
+  await change(notes, (await notes.list('101'))[0]!.id);
+  await add();
+  expect(bodies(await notes.list('101'))).toBe(expected);
+});
+
 test('a refusal without words of its own has the app’s; a note that wasn’t stored doesn’t show', async () => {
   const { notes, service, device } = open();
   service.disturb(

@@ -25,7 +25,7 @@ export async function markKept(
 
 /**
  * Tells at once whether an owner has anything to lose: words, rounds, lookups or reading time.
- * Screens ask it through the `ReadingLearningStore`; the app's start needs nothing more than this of it.
+ * It stands apart from the `ReadingLearningStore` because the app's start needs nothing else of that.
  */
 class GuestData {
   private readonly _ownersWithVocab = new Set<string>();

@@ -12,6 +12,7 @@ import type { SessionManager } from '../session/session_manager.ts';
 import { LocalExcerptStore } from '../vocab/local_excerpt_store.ts';
 import { LocalVocabRepository } from '../vocab/local_vocab_repository.ts';
 import { VocabDraft } from '../vocab/vocab_draft.ts';
+import { VocabEntry } from '../vocab/vocab_entry.ts';
 import { VocabQueue } from '../vocab/vocab_queue.ts';
 import { WordTranslationActivityStore } from '../vocab/word_translation_activity.ts';
 import { RecordOwner } from './record_owner.ts';
@@ -131,7 +132,7 @@ const olderForms: readonly OlderForm[] = [
     },
     async change(storage, session) {
       const vocabulary = new LocalVocabRepository(session, storage);
-      await vocabulary.delete('local_1');
+      await vocabulary.delete(new VocabEntry({ id: 'local_1' }));
       await vocabulary.add(new VocabDraft({ surface: 'w100' }));
     },
     async read(storage, session) {

@@ -35,7 +35,7 @@ export async function saveExcerpt(
 export function removeExcerpt(
   { vocabRepository, excerpts }: ExcerptStores<'delete', 'remove'>,
   bookKey: string,
-  id: string,
+  excerpt: VocabEntry,
 ): Promise<void> {
-  return isCatalogBook(bookKey) ? vocabRepository.delete(id) : excerpts.remove(bookKey, id);
+  return isCatalogBook(bookKey) ? vocabRepository.delete(excerpt) : excerpts.remove(bookKey, excerpt.id);
 }

@@ -2,9 +2,11 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { failed, succeeded } from '../../../service/replies.ts';
 import { ConnectionLost, lost, replaced, unanswered } from '../../../service/trouble.ts';
 import { SessionChangedException } from '../api/api_exception.ts';
+import { TransportError } from '../api/transport_error.ts';
 import { ServiceConnection } from '../testing/service_connection.ts';
 import { HttpVocabRepository } from './http_vocab_repository.ts';
 import { VocabDraft } from './vocab_draft.ts';
+import { VocabEntry } from './vocab_entry.ts';
 import { VocabQueuedException } from './vocab_repository.ts';
 
 vi.spyOn(console, 'debug').mockImplementation(() => {});
@@ -100,6 +102,38 @@ test.each([
   expect(await words.pendingCount()).toBe(0);
 });
 
+test.each<[string, (connection: ReturnType<typeof open>, entry: VocabEntry) => Promise<unknown>]>([
+  ['waits', ({ words }, entry) => words.delete(entry)],
+  [
+    'is on its way',
+    async ({ words, service }, entry) => {
+      let deletion;
+      service.disturb(path, async (answer) => {
+        deletion = words.delete(entry);
+        await new Promise((resolve) => setTimeout(resolve, 20));
+        return answer();
+      });
+      await words.flushPending();
+      await deletion;
+    },
+  ],
+  [
+    'waits, and the reply to the deletion is lost',
+    async ({ words, service }, entry) => {
+      service.disturb(`${path}/${entry.id}`, unanswered);
+      await expect(words.delete(entry)).rejects.toThrow(TransportError);
+    },
+  ],
+])('a deleted word stays away although a draft of it %s', async (_, remove) => {
+  const connection = open();
+  const { words, service } = connection;
+  service.disturb(path, unanswered);
+  await expect(words.add(word('bank'))).rejects.toThrow(VocabQueuedException);
+  await remove(connection, (await words.list(1))[0]!);
+  await words.flushPending();
+  expect(await surfaces(words)).toBe('');
+});
+
 test.each([
   ['refused for good', () => failed(400, 10000, '词条无效'), 2, 0],
   ['refused without a code', () => Response.json({ message: 'no' }, { status: 400 }), 2, 0],
@@ -159,6 +193,6 @@ test('the counts and the excerpts of a book are read whole or not at all', async
     await expect(words.excerptsForBook('101')).rejects.toMatchObject({ code: 10006, message });
   }
   service.clearLog();
-  await expect(words.delete('')).rejects.toMatchObject({ code: 404 });
+  await expect(words.delete(new VocabEntry({}))).rejects.toMatchObject({ code: 404 });
   expect(service.log).toEqual([]);
 });

@@ -39,7 +39,7 @@ test('the newest words come first, over many pages and a restart; a new one stor
   const { words, device, session } = open();
   for (let i = 1; i <= 120; i++) await words.add(word(`w${i}`));
   await words.add(word('w3'));
-  await words.delete((await words.list(2))[1]!.id);
+  await words.delete((await words.list(2))[1]!);
   const later = open(device.restart()).words;
   const all = await later.list(200);
   expect([all.length, surfaces(all.slice(0, 3)), surfaces(all.slice(-3))]).toEqual([119, 'w3 w119 w118', 'w4 w2 w1']);
@@ -49,7 +49,7 @@ test('the newest words come first, over many pages and a restart; a new one stor
   await words.add(word('new'));
   const stored = Object.values(write.mock.calls[0]![0]).reduce((sum: number, text) => sum + (text?.length ?? 0), 0);
   expect(stored).toBeLessThan(15_000);
-  for (const { id } of await words.list(200)) await words.delete(id);
+  for (const entry of await words.list(200)) await words.delete(entry);
   expect(await words.list(200)).toEqual([]);
   expect([...device.stored.records.keys()]).toEqual([`vuna.reader.vocab.v1.${session.localScope.userId}.head`]);
 });
@@ -109,10 +109,10 @@ test('words tell that a guest has something to lose', async () => {
   const { words, session, device } = open();
   const owner = session.localScope.userId;
   ReadingLearningStore.cachePrefs(device.preferences);
-  const { id } = await words.add(word('one'));
+  const entry = await words.add(word('one'));
   ReadingLearningStore.markOwnerHasVocab(owner, false);
   expect(ReadingLearningStore.hasGuestDataSync(owner)).toBe(true);
-  await words.delete(id);
+  await words.delete(entry);
   expect(ReadingLearningStore.hasGuestDataSync(owner)).toBe(false);
 });
 

@@ -34,7 +34,7 @@ export class LocalVocabRepository implements VocabRepository {
     );
   }
 
-  async delete(id: string): Promise<void> {
+  async delete({ id }: VocabEntry): Promise<void> {
     await this._run((pages) => pages.remove(id));
   }
 

@@ -8,8 +8,10 @@ export function isSentenceVocabSurface(surface: string): boolean {
   return /\s/.test(text) || /[。！？.!?]$/.test(text);
 }
 
+export type VocabText = Pick<VocabDraft, 'sourceLang' | 'surface'>;
+
 /** A text is kept once for each language. */
-export function vocabIdentity({ sourceLang, surface }: Pick<VocabDraft, 'sourceLang' | 'surface'>): string {
+export function vocabIdentity({ sourceLang, surface }: VocabText): string {
   return `${sourceLang} ${surface}`;
 }
 

@@ -17,7 +17,7 @@ export interface VocabSentenceBook {
 export interface VocabRepository {
   /** Throws a `VocabQueuedException` when the service can't be reached but will get the draft later. */
   add(draft: VocabDraft): Promise<VocabEntry>;
-  delete(id: string): Promise<void>;
+  delete(entry: VocabEntry): Promise<void>;
   /** The newest entries. */
   list(limit: number): Promise<readonly VocabEntry[]>;
   stats(): Promise<VocabStats>;

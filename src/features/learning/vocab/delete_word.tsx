@@ -34,7 +34,7 @@ export async function confirmWordDeletion(context: ViewContext, entry: VocabEntr
 /** Deletes it and says how that went. */
 export async function deleteWord(context: ViewContext, state: VocabPageState, entry: VocabEntry): Promise<void> {
   const word = quoteOf(entry);
-  const text = await state.delete(entry.id).then(
+  const text = await state.delete(entry).then(
     () => context.tr(`已删除「${word}」`, `Deleted “${word}”`),
     (error: unknown) => failureText(context, error, state.onDevice),
   );

@@ -77,15 +77,15 @@ export class VocabPageState extends ChangeNotifier {
   };
 
   /** Rejects when the entry stays. */
-  async delete(id: string): Promise<void> {
-    this._setDeleting([...this._deleting, id]);
+  async delete(word: VocabEntry): Promise<void> {
+    this._setDeleting([...this._deleting, word.id]);
     try {
-      await this._services.vocabRepository.delete(id);
+      await this._services.vocabRepository.delete(word);
       // It must stay away also if the next load fails.
       const { data } = this;
-      this._load.set(data && { ...data, words: data.words.filter(({ entry }) => entry.id !== id) });
+      this._load.set(data && { ...data, words: data.words.filter(({ entry }) => entry.id !== word.id) });
     } finally {
-      this._setDeleting([...this._deleting].filter((other) => other !== id));
+      this._setDeleting([...this._deleting].filter((other) => other !== word.id));
       void this.refresh();
     }
   }

@@ -28,7 +28,7 @@ export interface NotesOptions {
 
 interface Source<T> {
   list(): Promise<readonly T[]>;
-  remove(id: string): Promise<unknown>;
+  remove(item: T): Promise<unknown>;
   searchText(item: T): string;
 }
 
@@ -46,7 +46,8 @@ class NotesList<T extends { readonly id: string }> extends LatestLoad<readonly T
   }
 
   async remove(id: string): Promise<void> {
-    await this._source.remove(id);
+    const removed = this.value?.find((item) => item.id === id);
+    if (removed) await this._source.remove(removed);
     this.set(this.value?.filter((item) => item.id !== id));
   }
 
@@ -83,17 +84,17 @@ export class NotesState extends ChangeNotifier {
     this._owner.addListener(notify);
     this.excerpts = new NotesList(notify, {
       list: () => listExcerpts(scope, bookKey),
-      remove: (id) => removeExcerpt(scope, bookKey, id),
+      remove: (excerpt) => removeExcerpt(scope, bookKey, excerpt),
       searchText: ({ surface, gloss }) => `${surface} ${gloss}`,
     });
     this.notes = new NotesList(notify, {
       list: () => scope.notes.list(bookKey),
-      remove: (id) => scope.notes.remove(bookKey, id),
+      remove: ({ id }) => scope.notes.remove(bookKey, id),
       searchText: ({ quote, body }) => `${quote} ${body}`,
     });
     this.bookmarks = new NotesList(notify, {
       list: () => bookmarkStore.list(bookKey),
-      remove: (id) => bookmarkStore.remove(bookKey, id),
+      remove: ({ id }) => bookmarkStore.remove(bookKey, id),
       searchText: (bookmark) => bookmarkTitle(_context, bookmark),
     });
     void this.load();

@@ -80,7 +80,7 @@ test('an excerpt that waits for the connection keeps its line through failed and
   await whileTimePasses(vocabRepository.flushPending());
   await whileTimePasses(screen.marks.refresh());
   const [excerpt] = await whileTimePasses(vocabRepository.excerptsForBook('102'));
-  await whileTimePasses(vocabRepository.delete(excerpt!.id));
+  await whileTimePasses(vocabRepository.delete(excerpt!));
   await whileTimePasses(screen.marks.refresh());
   expect(marked()).toEqual([]);
 });
