@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { openAccount, signUp } from './testing/accounts.ts';
 import { expect, openSettings, startApp, test, top } from './testing/app.ts';
 import { barriersOn } from './testing/barriers.ts';
+import { novel, showBars, startReading } from './testing/reading_screen.ts';
 import { fillShelf } from './testing/shelf.ts';
 
 // A phone's screen at a zoom of 130 %.
@@ -65,6 +66,27 @@ test('at a zoom of 200 % a code can be typed, and no value lies over its title',
     .evaluate(({ children }) => Array.from(children, (part) => part.getBoundingClientRect().toJSON() as DOMRect));
   expect(title!.right <= value!.left || title!.bottom <= value!.top).toBe(true);
   expect(title!.width).toBeGreaterThan(100);
+});
+
+test('at a zoom of 200 % the keys of the reading settings hold their words', async ({ page }) => {
+  await page.setViewportSize({ width: 195, height: 422 });
+  await startReading(page, novel(1));
+  await showBars(page);
+  await page.getByTestId('chrome-settings').click();
+  const keys = page.getByTestId('reader-settings-sheet').locator('[data-testid^=settings-entry], [aria-pressed]');
+  const overfull = () =>
+    keys.evaluateAll((all) =>
+      all
+        .filter((key) => key.scrollWidth > key.clientWidth || key.scrollHeight > key.clientHeight)
+        .map((key) => key.textContent),
+    );
+  expect(await overfull()).toEqual([]);
+  for (const entry of ['font', 'indent', 'page-mode']) {
+    await page.getByTestId(`settings-entry-${entry}`).click();
+    await expect(keys.first()).toHaveAttribute('aria-pressed');
+    expect(await overfull()).toEqual([]);
+    await page.getByTestId('sub-panel-back').click();
+  }
 });
 
 test('the journeys’ check finds a control without a name, a page that is too wide and a faint text', async ({

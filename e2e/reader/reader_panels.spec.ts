@@ -188,3 +188,20 @@ test('the speed of automatic paging follows a finger along its bar, not one that
   await page.getByTestId('auto-page-close').tap();
   await expect(page.getByTestId('auto-page-progress')).toHaveCount(0);
 });
+
+test('“Time and battery” fills the screen, and isn’t offered where a browser can’t', async ({ page }) => {
+  await startReading(page, novel(1));
+  await showBars(page);
+  await page.getByTestId('chrome-more').tap();
+  await page.getByTestId('more-showStatusBar').tap();
+  await expect.poll(() => page.evaluate(() => document.fullscreenElement !== null)).toBe(true);
+  await page.getByTestId('more-showStatusBar').tap();
+  await expect.poll(() => page.evaluate(() => document.fullscreenElement !== null)).toBe(false);
+
+  // As on iPhones.
+  await page.evaluate(() => Object.defineProperty(document, 'fullscreenEnabled', { value: undefined }));
+  await page.keyboard.press('Escape');
+  await page.getByTestId('chrome-more').tap();
+  await expect(page.getByTestId('more-tapLeftNext')).toBeVisible();
+  await expect(page.getByTestId('more-showStatusBar')).toHaveCount(0);
+});

@@ -96,6 +96,16 @@ test.each([
     'p "One"\nimg <a.svg>',
   ],
   [
+    'no empty frame under the words for screen readers that say all of a drawing',
+    `<style>b { position: absolute; left: -999em }</style>
+      <div><b>One</b><img alt="" src="a.svg"/></div>
+      <div><b>Two</b><img alt="" src="a.png"/></div>
+      <div><b>Three</b><img alt="A map" src="a.svg"/></div>
+      <div>See <b>four</b><img alt="" src="a.svg"/></div>
+      <div><b hidden="">Five</b><img alt="" src="a.svg"/></div>`,
+    'div "One"\ndiv "Two{ }<a.png>"\ndiv "Three{ }<a.svg>"\ndiv "See four{ }<a.svg>"\nimg <a.svg>',
+  ],
+  [
     'lines to write an answer on',
     `<style>i { border-bottom: 0.5pt solid; padding: 0 1em } b { border: 1px solid }</style>
       <p>She <i/> (<b>go</b>) home, <input/>.</p><ul><li><i/>: <input type="radio"/></li></ul><p><img src="a.png"/><i/></p>

@@ -105,6 +105,7 @@ class BoxBuilder {
   private _visit(element: RElement, outer: Context): void {
     const style = this._options.cascade.styleOf(element, outer.element);
     if (style.display === 'none' || this._unseen.has(element, style, outer.element)) return;
+    if (this._isSaid(element, outer.element)) return;
     const context = this._contextIn(element, style, outer);
     const breaksPage = (style.breakBefore || style.breakAfter) && !this._inCell && isEmpty(element);
     // Converters call line breaks blocks, which would make empty paragraphs of them.
@@ -124,6 +125,13 @@ class BoxBuilder {
       this._readContent(element, context);
       this._paragraph.addGaps(gaps.after, outer);
     }
+  }
+
+  /** A drawing isn't drawn. Under the words for screen readers that say all of it, it would leave an empty frame. */
+  private _isSaid(element: RElement, outer: ElementStyle): boolean {
+    const { alt, src = '' } = element.attributes;
+    const isSilent = element.tag === 'img' && alt === '';
+    return isSilent && /\.svg$/i.test(this._options.picturePath(src)) && this._unseen.isAllBeside(element, outer);
   }
 
   private _contextIn(element: RElement, style: ElementStyle, outer: Context): Context {

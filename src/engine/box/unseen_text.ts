@@ -10,8 +10,8 @@ import { descendants, type RElement, type RNode } from '../dom/node_tree.ts';
  */
 export class UnseenText {
   private _isNeeded: boolean | undefined;
-  /** Whether something shows directly inside an element. */
-  private readonly _showing = new Map<RElement, boolean>();
+  /** What shows directly inside an element. */
+  private readonly _showing = new Map<RElement, readonly RNode[]>();
 
   constructor(
     private readonly _root: RElement,
@@ -25,13 +25,25 @@ export class UnseenText {
     this._isNeeded ??=
       [...descendants(this._root)].some(isDrawing) ||
       (hasMoreThanTitle(this._root) && !this._hasText(this._root, this._cascade.styleAround(this._root)));
-    if (this._isNeeded) return false;
-    let isShowing = this._showing.get(parent);
-    if (isShowing === undefined) {
-      isShowing = parent.children.some((child) => this._shows(child, outer));
-      this._showing.set(parent, isShowing);
+    return !this._isNeeded && this._showingIn(parent, outer).length > 0;
+  }
+
+  /** Whether a picture shows where there is nothing else but such text. `outer` is its parent's style. */
+  isAllBeside({ parent }: RElement, outer: ElementStyle): boolean {
+    if (!parent || this._showingIn(parent, outer).length > 1) return false;
+    return parent.children.some((node) => {
+      const style = node.kind === 'element' && plainText(node) !== '' && this._cascade.styleOf(node, outer);
+      return style && style.display !== 'none' && isOutOfSight(style);
+    });
+  }
+
+  private _showingIn(parent: RElement, style: ElementStyle): readonly RNode[] {
+    let showing = this._showing.get(parent);
+    if (!showing) {
+      showing = parent.children.filter((child) => this._shows(child, style));
+      this._showing.set(parent, showing);
     }
-    return isShowing;
+    return showing;
   }
 
   /** Whether any text of an element can be seen. */

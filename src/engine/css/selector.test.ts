@@ -36,6 +36,21 @@ test.each([
   expect(matching(page, selectors, new Map([['o', 'epub']]))).toBe(ids);
 });
 
+test('a root is first, last and only among its siblings, as in browsers', () => {
+  const root = parseMarkup('<html/>');
+  const matches = (selector: string) => compileSelectors(selector, new Map())[0]!.matches(root);
+  const places = [
+    ':first-child',
+    ':last-child',
+    ':only-child',
+    ':nth-child(odd)',
+    ':nth-last-child(1)',
+    ':only-of-type',
+  ];
+  expect(places.filter((selector) => !matches(selector))).toEqual([]);
+  expect([':nth-child(2n)', ':nth-last-child(2)', ':not(:first-child)'].filter(matches)).toEqual([]);
+});
+
 test('a selector takes no longer than the page is deep or wide', () => {
   const nested = `${'<a>'.repeat(200)}<b/>${'</a>'.repeat(200)}`;
   expect(matching(nested, `c ${'a '.repeat(40)}b`)).toBe('');

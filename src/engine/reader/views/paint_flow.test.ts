@@ -83,3 +83,20 @@ test('of a long table only the rows on view are drawn', async () => {
   const { height } = reader.engine.currentSectionLayout!.blocks[0]!.table!.rows[0]!;
   expect([Math.ceil(tops[0]! / height) === 0, Math.floor((phone.height - tops.at(-1)!) / height)]).toEqual([true, 0]);
 });
+
+test('a frame of a long chapter looks at little more than the paragraphs on view', async () => {
+  await show('<p>Text</p>'.repeat(1000));
+  const layout = reader.engine.currentSectionLayout!;
+  while (!layout.complete) await reader.idle(10);
+  let looks = 0;
+  const blocks = new Proxy(layout.blocks, {
+    get(all, key) {
+      looks++;
+      return Reflect.get(all, key) as unknown;
+    },
+  });
+  vi.spyOn(layout, 'blocks', 'get').mockReturnValue(blocks);
+  colorsIn({ left: 0, top: 0, right: 0, bottom: 0 });
+  expect(looks).toBeGreaterThan(10);
+  expect(looks).toBeLessThan(200);
+});
