@@ -142,6 +142,10 @@ test.each([
   ['houses', 'ˈhaʊzɪz'],
   ['tears', 'tɪrz, tɛrz'],
   ['footmen', 'ˈfʊtmən'],
+  ['synonyms', 'ˈsɪnəˌnɪmz'],
+  ['Vegas', 'ˈveɪɡəs'],
+  ['scythes', 'saɪðz'],
+  ['here', 'hɪr'],
   ['flitted', 'ˈflɪtɪd'],
   ['puttin’', 'ˈpʊtɪn'],
 ])('%s sounds like its meanings', async (word, phonetic) => {
