@@ -146,6 +146,8 @@ test.each([
   ['Vegas', 'ˈveɪɡəs'],
   ['scythes', 'saɪðz'],
   ['here', 'hɪr'],
+  ['fireman', 'ˈfaɪɚmən'],
+  ['visually', 'ˈvɪʒuəli'],
   ['flitted', 'ˈflɪtɪd'],
   ['puttin’', 'ˈpʊtɪn'],
 ])('%s sounds like its meanings', async (word, phonetic) => {
