@@ -69,6 +69,11 @@ function* listedFrenchForms(entries) {
   // Where both are meant, as by "avions", an entry of its own says so.
   const isOnlyNoun = (form, verb, isOldSubjunctive) =>
     entries.has(nouns[form]) && (isOldSubjunctive || form.endsWith('ions') || seldomMeant.has(`fr ${verb}`));
+  // Nor the old subjunctive of "ramer" by "ramasse".
+  const isOfLongerVerb = (form, verb) => {
+    const longer = verb.replace(/er$/, 'ass');
+    return longer !== verb && form.startsWith(longer) && entries.has(`${longer}er`);
+  };
   // The list takes "reines" to "roi".
   const hasOwnSingular = (form) => form.endsWith('s') && entries.get(form.slice(0, -1))?.startsWith('n.');
 
@@ -96,7 +101,13 @@ function* listedFrenchForms(entries) {
     const { G: participles = [], T: oldSubjunctive } = tenses;
     for (const forms of Object.values(tenses))
       for (const form of forms ?? [])
-        if (form && form !== 'NA' && !isTold(form, verb) && !isOnlyNoun(form, verb, forms === oldSubjunctive))
+        if (
+          form &&
+          form !== 'NA' &&
+          !isTold(form, verb) &&
+          !isOnlyNoun(form, verb, forms === oldSubjunctive) &&
+          !isOfLongerVerb(form, verb)
+        )
           yield* french(form, verb);
     // The list has "scintillant" alone.
     for (const participle of participles)
