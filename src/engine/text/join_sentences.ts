@@ -62,8 +62,11 @@ function continues(text: string, start: number, end: number, language: string): 
   if (/^\d/.test(next) && numbered.test(beforeStop)) return true;
   const code = language.slice(0, 2).toLowerCase();
   if ((abbreviations[code] ?? abbreviations['en']!).test(beforeStop)) return true;
-  // Initials: "J. Smith", "J.K. Rowling", "the U.S. Army"; and German "42 Mio. Euro". The English "I" is a word.
-  if (word === 'I' || !/^(?:(?:\p{Lu}\.)*\p{L}|Mio|Mrd|[Hh]l)$/u.test(word)) return false;
+  // Initials: "J. Smith", "J.K. Rowling", "the U.S. Army". The English "I" is a word.
+  const isInitial = word !== 'I' && /^(?:\p{Lu}\.)*\p{L}$/u.test(word);
+  // These may end a sentence: "42 Mio. Euro", but "42 Mio. Das ist viel."
+  const isShortGerman = code === 'de' && /^(mio|mrd|hl)$/i.test(word);
+  if (!isInitial && !isShortGerman) return false;
   return !` ${openers[code] ?? ''} `.includes(` ${next.toLowerCase()} `);
 }
 
