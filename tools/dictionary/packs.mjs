@@ -13,8 +13,8 @@ const soundsOf = { fr: frenchSounds, de: germanSounds };
 export function packRows(lang) {
   const written = new Map(packLines(lang).map(([word, ...fields]) => [word, fields]));
   if (lang === 'de') for (const [word, fields] of written) if (fields.length > 1) fields[0] = asUsual(word, fields[0]);
-  const entries = new Map(
-    [...written].filter(([, fields]) => fields.length > 1).map(([word, [, text]]) => [word, text]),
+  const entries = withVerbs(
+    new Map([...written].filter(([, fields]) => fields.length > 1).map(([word, [, text]]) => [word, text])),
   );
   const readings = readingsOf(written, entries, formsOf[lang](entries), lang);
   const soundOf = soundsOf[lang]?.((word) => entries.has(word) && written.get(word)[0]);
@@ -53,6 +53,17 @@ export function packRows(lang) {
     const [sounds, , en, zh] = own ? written.get(word) : [soundsOfForm(word, bases)];
     return [word, sounds, text.join('\n'), null, en ? JSON.stringify([{ en, zh }]) : null];
   });
+}
+
+/** "v. （passer） / n. m. 过去": "passé" tells all that "passer" does. What names no verb stays, for `checkRows` to find. */
+function withVerbs(entries) {
+  const told = (reference, verb) => {
+    const lines = inLines(entries.get(verb) ?? '').split('\n');
+    const line = lines.find((each) => each.startsWith('v.'));
+    return line ? `${line}（${verb}）` : reference;
+  };
+  const withVerb = (text) => text.replace(/v\. （(\p{Script=Latin}+)）(?= \/ |$)/gu, told);
+  return new Map([...entries].map(([word, text]) => [word, withVerb(text)]));
 }
 
 /** The entries that the word may stand for, those that are seldom meant last. */
