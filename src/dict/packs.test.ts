@@ -76,7 +76,20 @@ test.each([
       dîna: /^v\. 吃晚饭/,
     },
   ],
-  ['es', { contándoselo: '讲', detuvieron: '停', advierte: '警告', huyó: '逃', sentóse: '坐', luces: '光' }],
+  [
+    'es',
+    {
+      contándoselo: '讲',
+      préstamelo: '借',
+      enseñároslas: '教',
+      Dáselos: '给',
+      detuvieron: '停',
+      advierte: '警告',
+      huyó: '逃',
+      sentóse: '坐',
+      luces: '光',
+    },
+  ],
   [
     'es',
     { efectúa: '进行', venza: '战胜', oiré: '听', decid: '说', llévelo: '带', Pidiéronle: '请求', ola: /^n\..*$/ },
@@ -101,6 +114,9 @@ test.each([
       dado: /^v\./,
       china: /^adj\./,
       Querida: /^adj\./,
+      españolas: '西班牙',
+      Veíanse: '看见',
+      fue: /^v\. 是.*（ser）\nv\. 去.*离开.*（ir）$/,
       facilita: /^v\./,
       hechos: /^n\./,
       Marco: /^n\. m\. 马尔科（男名）/,
@@ -260,7 +276,7 @@ test.each([
       stößt: 'ʃtøːst',
     },
   ],
-  ['es', { calles: 'ˈkaʎes', ellas: 'ˈeʎas', hablaban: 'aˈblaban' }],
+  ['es', { calles: 'ˈkaʎes', ellas: 'ˈeʎas', hablaban: 'aˈblaban', mándamelo: 'ˈmandamelo' }],
 ])('in the pack of %s a form has its own sound', async (lang, sounds) => {
   const dictionary = await install(lang);
   for (const [word, phonetic] of Object.entries(sounds)) {
