@@ -182,6 +182,21 @@ test.each([
       schritt: '迈步',
     },
   ],
+  [
+    'de',
+    {
+      Jane: '简',
+      Johanne: '约翰娜',
+      Fritzens: '弗里茨',
+      Franken: '法郎',
+      Eichel: /橡子(?!.*龟头)/,
+      Netzhaut: '视网膜',
+      Granatäpfel: '石榴',
+      bittern: '苦',
+      zuzuschreiten: '走去',
+      ausführe: /^v\. 执行.*$/,
+    },
+  ],
 ])('the pack of %s leads the forms that novels use to their meaning', async (lang, meanings) => {
   const dictionary = await install(lang);
   for (const [word, meaning] of Object.entries(meanings)) {
