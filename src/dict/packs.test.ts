@@ -197,10 +197,38 @@ test.each([
       ausführe: /^v\. 执行.*$/,
     },
   ],
+  [
+    'de',
+    {
+      Thal: '山谷',
+      Uebrigens: '此外',
+      Zeugniß: '证',
+      Wirth: '店主',
+      studirte: '上大学',
+      todten: '死的',
+      tödtlich: '致命',
+      Scene: '场',
+      CAPITEL: '章',
+      Sopha: '沙发',
+      rauhe: '粗糙',
+      Ausschuß: '委员会',
+      deßhalb: '因此',
+      aufstehn: '起床',
+      zwey: '二',
+    },
+  ],
 ])('the pack of %s leads the forms that novels use to their meaning', async (lang, meanings) => {
   const dictionary = await install(lang);
   for (const [word, meaning] of Object.entries(meanings)) {
     expect((await dictionary.lookup(word))?.translation, word).toMatch(meaning);
+  }
+});
+
+test('German names and foreign words are no old spelling of another word', async () => {
+  const dictionary = await install('de');
+  const others = { Roth: '红', Barth: '胡子', Kuhn: '牛', Geyer: '秃鹫', Graph: '伯爵', Franc: '男名', comme: '来' };
+  for (const [word, meaning] of Object.entries(others)) {
+    expect((await dictionary.lookup(word))?.translation ?? '', word).not.toContain(meaning);
   }
 });
 
