@@ -27,6 +27,12 @@ export function conjugation(verb) {
   }
 }
 
+/** "Aufstand" is never "aufstand": of a parted verb only the infinitive and the participles may begin a sentence. */
+export function beginsNoSentence(form, verb) {
+  const { EIZ, PA1, PA2 = [] } = conjugation(verb) ?? {};
+  return typeof EIZ === 'string' && ![verb, EIZ, PA1, ...PA2].some((start) => form.startsWith(start));
+}
+
 /** The list has "schritt fort", but no tenses of "schreiten". */
 function tensesOfParted(verb) {
   const parted = particles.map((particle) => listed[particle + verb]).find((its) => Array.isArray(its?.PRT?.S?.[3]));

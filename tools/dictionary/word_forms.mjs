@@ -161,14 +161,16 @@ function compoundForms(noun, nouns) {
 
 const isOnlyName = (translation) => /^n\. [mf]\. [^；（]+（[男女]名[^）]*）$/.test(translation);
 
-/** "Annas", "Fritzens", "Petern": "Jane" and "Times" have nothing to do with "Jan" and "Tim". */
-function nameForms(name) {
+/** "Annas", "Fritzens", "Petern": "Jane" has nothing to do with "Jan", nor "Georgen" with "George". */
+function nameForms(name, translation) {
+  if (translation.startsWith('n. m.') && name.endsWith('e')) return [`${name}s`];
   const ending = /e[lr]?$/.test(name) ? 'n' : 'en';
   const genitives = /[sxz]$/.test(name) ? [`${ending}s`] : ['s', `${ending}s`];
   return [ending, ...genitives].map((end) => name + end);
 }
 
-const oldSpelling = (word) => word.replace(/ss(?![aeiouäöü])/g, 'ß');
+/** "Mußte", "Eßlöffel"; but "ausschlafen" and "Halsschmerzen" are of two words. */
+const oldSpelling = (word) => word.replace(/(?<!au|ei|[^aeiouäöü])ss(?![aeiouäöü])/gi, 'ß');
 
 export function* germanForms(entries) {
   for (const [form, base, isGuess] of listedGermanForms(entries)) {
@@ -225,7 +227,7 @@ function* listedGermanForms(entries) {
   }
   for (const [word, translation] of entries) {
     yield [word, word];
-    if (isOnlyName(translation)) for (const form of nameForms(word)) yield [form, word, true];
+    if (isOnlyName(translation)) for (const form of nameForms(word, translation)) yield [form, word, true];
     else if (translation.startsWith('n.'))
       for (const form of [...nounForms(word), ...compoundForms(word, nouns)]) yield [form, word, true];
     const she = feminine(word, translation);
