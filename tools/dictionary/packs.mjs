@@ -1,6 +1,7 @@
 // The rows of a pack: what is written by hand, and every form that leads to it.
 import { frenchSounds } from './french_sounds.mjs';
 import { asUsual, germanSounds } from './german_sounds.mjs';
+import { beginsNoSentence } from './german_verbs.mjs';
 import { spanishForms } from './spanish_forms.mjs';
 import { packLines, seldomMeant } from './text_files.mjs';
 import { frenchForms, germanForms } from './word_forms.mjs';
@@ -70,8 +71,9 @@ function withVerbs(entries) {
 function knownOf(word, readings, lang) {
   const isSeldom = (base) => seldomMeant.has(`${lang} ${base}`);
   // A word is looked up as it is written, at the start of a sentence too: "Sagen" must not hide "sagen".
-  const spellings = isName(word, lang) ? [word] : [word, word.toLowerCase()];
-  const bases = new Set(spellings.flatMap((spelling) => [...(readings.get(spelling) ?? [])]));
+  const lower = isName(word, lang) ? word : word.toLowerCase();
+  const atStart = lower === word ? [] : [...(readings.get(lower) ?? [])];
+  const bases = new Set([...(readings.get(word) ?? []), ...atStart.filter((base) => !beginsNoSentence(lower, base))]);
   const [first] = bases;
   // "Ein angesehener Mann" is respected, though "angesehen" is mostly of "ansehen".
   if (bases.size === 1 && first !== word && isSeldom(first)) return [...new Set([first, ...readings.get(first)])];
