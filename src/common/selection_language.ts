@@ -29,6 +29,9 @@ const functionWords = Object.entries({
     'loro noi voi sul alla',
 }).map(([language, words]) => ({ language, words: words.split(' ') }));
 
+/** In a French book these alone make no Italian: "Il prit ma main." */
+const alsoFrench = new Set(['il', 'ma', 'non', 'alla']);
+
 // A long selection costs no more than this much of it.
 const sampleLength = 4096;
 
@@ -70,32 +73,34 @@ export function resolveSelectionLanguage(
     return candidates.find((code) => code !== undefined) ?? 'en';
   }
   const isLatin = (code: string | undefined) => code !== undefined && !nonLatin.has(code);
+  const claimed = candidates.find(isLatin);
   return (
-    confidentLatinLanguage(sample) ??
+    confidentLatinLanguage(sample, claimed) ??
     (isLatin(candidates[0]) ? candidates[0] : undefined) ??
-    confidentLatinLanguage(contextSample) ??
-    candidates.slice(1).find(isLatin) ??
+    confidentLatinLanguage(contextSample, claimed) ??
+    claimed ??
     'en'
   );
 }
 
 /** A vote of frequent small words; undefined unless one language leads clearly. */
-function confidentLatinLanguage(text: string): string | undefined {
+function confidentLatinLanguage(text: string, claimed: string | undefined): string | undefined {
   const present = new Set(Array.from(text.toLowerCase().matchAll(/\p{L}+/gu), ([word]) => word));
-  let best = 0;
+  let best: string[] = [];
   let second = 0;
   let winner: string | undefined;
   for (const { language, words } of functionWords) {
-    const count = words.filter((word) => present.has(word)).length;
-    if (count > best) {
-      second = best;
-      best = count;
+    const found = words.filter((word) => present.has(word));
+    if (found.length > best.length) {
+      second = best.length;
+      best = found;
       winner = language;
-    } else if (count > second) {
-      second = count;
+    } else {
+      second = Math.max(second, found.length);
     }
   }
-  return best >= 2 && best >= second + 2 ? winner : undefined;
+  if (claimed === 'fr' && best.every((word) => alsoFrench.has(word))) return undefined;
+  return best.length >= 2 && best.length >= second + 2 ? winner : undefined;
 }
 
 function countScripts(text: string) {

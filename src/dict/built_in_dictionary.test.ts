@@ -142,6 +142,12 @@ test.each([
   ['houses', 'ˈhaʊzɪz'],
   ['tears', 'tɪrz, tɛrz'],
   ['footmen', 'ˈfʊtmən'],
+  ['synonyms', 'ˈsɪnəˌnɪmz'],
+  ['Vegas', 'ˈveɪɡəs'],
+  ['scythes', 'saɪðz'],
+  ['here', 'hɪr'],
+  ['fireman', 'ˈfaɪɚmən'],
+  ['visually', 'ˈvɪʒuəli'],
   ['flitted', 'ˈflɪtɪd'],
   ['puttin’', 'ˈpʊtɪn'],
 ])('%s sounds like its meanings', async (word, phonetic) => {

@@ -1,6 +1,7 @@
 // The rows of a pack: what is written by hand, and every form that leads to it.
 import { frenchSounds } from './french_sounds.mjs';
 import { asUsual, germanSounds } from './german_sounds.mjs';
+import { beginsNoSentence } from './german_verbs.mjs';
 import { spanishForms } from './spanish_forms.mjs';
 import { packLines, seldomMeant } from './text_files.mjs';
 import { frenchForms, germanForms } from './word_forms.mjs';
@@ -13,8 +14,8 @@ const soundsOf = { fr: frenchSounds, de: germanSounds };
 export function packRows(lang) {
   const written = new Map(packLines(lang).map(([word, ...fields]) => [word, fields]));
   if (lang === 'de') for (const [word, fields] of written) if (fields.length > 1) fields[0] = asUsual(word, fields[0]);
-  const entries = new Map(
-    [...written].filter(([, fields]) => fields.length > 1).map(([word, [, text]]) => [word, text]),
+  const entries = withVerbs(
+    new Map([...written].filter(([, fields]) => fields.length > 1).map(([word, [, text]]) => [word, text])),
   );
   const readings = readingsOf(written, entries, formsOf[lang](entries), lang);
   const soundOf = soundsOf[lang]?.((word) => entries.has(word) && written.get(word)[0]);
@@ -55,12 +56,24 @@ export function packRows(lang) {
   });
 }
 
+/** "v. （passer） / n. m. 过去": "passé" tells all that "passer" does. What names no verb stays, for `checkRows` to find. */
+function withVerbs(entries) {
+  const told = (reference, verb) => {
+    const lines = inLines(entries.get(verb) ?? '').split('\n');
+    const line = lines.find((each) => each.startsWith('v.'));
+    return line ? `${line}（${verb}）` : reference;
+  };
+  const withVerb = (text) => text.replace(/v\. （(\p{Script=Latin}+)）(?= \/ |$)/gu, told);
+  return new Map([...entries].map(([word, text]) => [word, withVerb(text)]));
+}
+
 /** The entries that the word may stand for, those that are seldom meant last. */
 function knownOf(word, readings, lang) {
   const isSeldom = (base) => seldomMeant.has(`${lang} ${base}`);
   // A word is looked up as it is written, at the start of a sentence too: "Sagen" must not hide "sagen".
-  const spellings = isName(word, lang) ? [word] : [word, word.toLowerCase()];
-  const bases = new Set(spellings.flatMap((spelling) => [...(readings.get(spelling) ?? [])]));
+  const lower = isName(word, lang) ? word : word.toLowerCase();
+  const atStart = lower === word ? [] : [...(readings.get(lower) ?? [])];
+  const bases = new Set([...(readings.get(word) ?? []), ...atStart.filter((base) => !beginsNoSentence(lower, base))]);
   const [first] = bases;
   // "Ein angesehener Mann" is respected, though "angesehen" is mostly of "ansehen".
   if (bases.size === 1 && first !== word && isSeldom(first)) return [...new Set([first, ...readings.get(first)])];

@@ -164,19 +164,17 @@ function joined(verb, stem, ending) {
 /** By their vowels: "león" has two, "pie" one. */
 export const syllablesOf = (word) => [...word.matchAll(/[iuü]?[aeoáéó][iu]?|[iuíú]+/g)];
 
-/** The spellings of a form with pronouns joined to it. The stress stays where it was: "diga", "dígame". */
-export function withPronouns(form, pronouns) {
-  const after = pronouns.join('');
+/** The spellings of a form with a pronoun joined to it. The stress stays where it was: "diga", "dígame". */
+export function withPronoun(form, pronoun) {
   // "sentóse" is "sentose" in newer editions.
   const unmarked = form
     .normalize('NFD')
     .replace(/(?<=[aeo])\u0301(?=n?$)/, '')
     .normalize();
-  if (/[áéíóú]/.test(form)) return pronouns.length > 1 ? [form + after] : [form + after, unmarked + after];
+  if (/[áéíóú]/.test(form)) return [form + pronoun, unmarked + pronoun];
   const syllables = syllablesOf(form);
-  const fromEnd = /[aeiouns]$/.test(form) && syllables.length > 1 ? 2 : 1;
-  if (fromEnd + pronouns.length <= 2) return [form + after];
-  const { 0: vowels, index } = syllables.at(-fromEnd);
+  if (syllables.length === 1 || !/[aeiouns]$/.test(form)) return [form + pronoun];
+  const { 0: vowels, index } = syllables.at(-2);
   const at = index + vowels.search(/[aeo]|.$/);
-  return [accented(form.slice(0, at), form[at], form.slice(at + 1) + after)];
+  return [accented(form.slice(0, at), form[at], form.slice(at + 1) + pronoun)];
 }
