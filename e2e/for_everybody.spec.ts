@@ -68,23 +68,28 @@ test('at a zoom of 200 % a code can be typed, and no value lies over its title',
   expect(title!.width).toBeGreaterThan(100);
 });
 
-test('at a zoom of 200 % the keys of the reading settings hold their words', async ({ page }) => {
+test('at a zoom of 200 % the keys of a book’s menu and of the reading settings hold their words', async ({ page }) => {
   await page.setViewportSize({ width: 195, height: 422 });
   await startReading(page, novel(1));
   await showBars(page);
-  await page.getByTestId('chrome-settings').click();
-  const keys = page.getByTestId('reader-settings-sheet').locator('[data-testid^=settings-entry], [aria-pressed]');
-  const overfull = () =>
+  const overfull = (keys: Locator) =>
     keys.evaluateAll((all) =>
       all
         .filter((key) => key.scrollWidth > key.clientWidth || key.scrollHeight > key.clientHeight)
         .map((key) => key.textContent),
     );
-  expect(await overfull()).toEqual([]);
+  await page.getByTestId('chrome-more').click();
+  const actions = page.getByTestId('more-panel').getByRole('button');
+  await expect(actions.first()).toBeVisible();
+  expect(await overfull(actions)).toEqual([]);
+  await page.keyboard.press('Escape');
+  await page.getByTestId('chrome-settings').click();
+  const keys = page.getByTestId('reader-settings-sheet').locator('[data-testid^=settings-entry], [aria-pressed]');
+  expect(await overfull(keys)).toEqual([]);
   for (const entry of ['font', 'indent', 'page-mode']) {
     await page.getByTestId(`settings-entry-${entry}`).click();
     await expect(keys.first()).toHaveAttribute('aria-pressed');
-    expect(await overfull()).toEqual([]);
+    expect(await overfull(keys)).toEqual([]);
     await page.getByTestId('sub-panel-back').click();
   }
 });
