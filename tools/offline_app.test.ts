@@ -5,12 +5,14 @@ import { build } from 'vite';
 import { expect, test } from 'vitest';
 import { offlineApp } from './offline_app.ts';
 
-test("the device keeps the app's files, and leaves the publisher's own pages to the server", async () => {
+test("the device keeps the app's files, and leaves the publisher's own pages and settings to the server", async () => {
   const root = mkdtempSync(join(tmpdir(), 'vuna-offline-app-'));
   const files = {
     'index.html': '<script type="module" src="/start.js"></script>',
     'start.js': 'document.title = "Vuna";',
     'public/icon.svg': '<svg/>',
+    'public/.htaccess': '',
+    'public/_headers': '',
     'public/legal/terms/index.html': 'Terms',
     'public/legal/terms/style.css': '',
   };

@@ -5,8 +5,12 @@ import type { Plugin } from 'vite';
 
 const script = 'service_worker.js';
 
-/** Other folders than `assets/` hold the publisher's own pages, which are only read online and may change at any time. */
-const leftOut = /\.map$|^(?!assets\/).*\//;
+/**
+ * Other folders than `assets/` hold the publisher's own pages, which are only read online and may change at any time.
+ * Files like `.htaccess` and `_headers` are the host's settings: it doesn't serve them, and a missing file would keep the
+ * app off the device.
+ */
+const leftOut = /\.map$|^[._]|^(?!assets\/).*\//;
 
 /** Letters of rarer scripts and pictures for pages: they come with their first use. */
 const isExtra = (path: string) => /\.(woff2|webp)$/.test(path) && !/noto_serif_(sc_)?\d/.test(path);
