@@ -201,6 +201,7 @@ test('“Time and battery” fills the screen, and isn’t offered where a brows
   // As on iPhones.
   await page.evaluate(() => Object.defineProperty(document, 'fullscreenEnabled', { value: undefined }));
   await page.keyboard.press('Escape');
+  await expect(page.getByTestId('more-panel')).toHaveCount(0);
   await page.getByTestId('chrome-more').tap();
   await expect(page.getByTestId('more-tapLeftNext')).toBeVisible();
   await expect(page.getByTestId('more-showStatusBar')).toHaveCount(0);
