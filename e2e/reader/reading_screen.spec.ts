@@ -192,6 +192,17 @@ async function readHeavyBook(page: Page): Promise<void> {
   await leaveBook(page);
 }
 
+test('letters whose file breaks off on its way are asked for again', async ({ page }) => {
+  await startReading(page, '读书'.repeat(2000));
+  const text = page.getByTestId('reader-text');
+  const before = (await text.textContent())!;
+  await page.reload();
+  await page.route('**/assets/noto_serif_sc_400*', (route) => route.abort(), { times: 1 });
+  await openFromShelf(page, 'A Long Story');
+  // Boxes are narrower.
+  await expect(text).toHaveText(before);
+});
+
 const expectNextLibrary = (page: Page) =>
   expect(page.locator('html')).toHaveAttribute('data-libraries', '2', { timeout: 20_000 });
 

@@ -11,11 +11,14 @@ const fontUrls = import.meta.glob<string>('../../assets/fonts/*.woff2', {
   eager: true,
 });
 
-async function readFont(file: string): Promise<Uint8Array> {
+async function fetchFont(file: string): Promise<Uint8Array> {
   const response = await fetch(fontUrls[`../../assets/fonts/${file}`]!);
   if (!response.ok) throw new Error(`The font ${file} could not be read (${response.status}).`);
   return new Uint8Array(await response.arrayBuffer());
 }
+
+/** Without its letters a text shows boxes as long as it is open: one broken request must not be the end. */
+const readFont = (file: string) => fetchFont(file).catch(() => fetchFont(file));
 
 /** Starts the library, and begins to read the fonts that nearly every book needs. Call it early, while the app shows. */
 export async function loadSkiaInBrowser(): Promise<void> {
