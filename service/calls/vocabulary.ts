@@ -11,11 +11,11 @@ interface Word {
   readonly created_at: string;
 }
 
-/** Each account's words and excerpts, the newest first; a text is there once for each language. */
+/** Each account's words and excerpts, the newest first. A text is there once for each language as either. */
 export function addVocabulary(service: LocalService): void {
   const all = service.state.area<Record<string, Word[]>>('vocabulary', () => ({}));
   const wordsOf = (userId: string) => (all[userId] ??= []);
-  const isExcerpt = ({ entry_type: type }: Word) => type !== 'word';
+  const isExcerpt = ({ entry_type: type }: Pick<Word, 'entry_type'>) => type !== 'word';
   const { accounts } = service;
 
   service.on(
@@ -38,7 +38,8 @@ export function addVocabulary(service: LocalService): void {
       const draft = (await request.json()) as Omit<Word, 'id' | 'created_at'>;
       if (!draft.surface?.trim()) return failed(400, serviceCode.failed, '词条不能为空');
       const words = wordsOf(userId);
-      const known = words.findIndex((word) => word.surface === draft.surface && word.source_lang === draft.source_lang);
+      const identityOf = (word: typeof draft) => `${isExcerpt(word)} ${word.source_lang} ${word.surface}`;
+      const known = words.findIndex((word) => identityOf(word) === identityOf(draft));
       const { id, created_at: createdAt } = words[known] ?? {
         id: service.state.nextId(),
         created_at: new Date().toISOString(),

@@ -55,6 +55,11 @@ export class UnreadableReply extends ApiException {
   }
 }
 
+/** The service itself has said no. After any other failure, a request that went out may have had its effect. */
+export function isRefusal(error: unknown): error is ApiException {
+  return error instanceof ApiException && !(error instanceof UnreadableReply) && (error.status ?? 500) < 500;
+}
+
 /** The address of a resource is no longer accepted; a fresh one may be. */
 export class ResourceAuthorizationException extends ApiException {
   override readonly name = 'ResourceAuthorizationException';

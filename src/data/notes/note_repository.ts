@@ -3,7 +3,7 @@ import { groupBy } from '../../common/group_by.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject, asWholeNumber, decodeJson } from '../../common/json_values.ts';
 import type { RecordChanges } from '../../platform/storage/records.ts';
-import { ApiException, isGone } from '../api/api_exception.ts';
+import { ApiException, isGone, isRefusal } from '../api/api_exception.ts';
 import type { HttpClient, HttpRequest } from '../api/http_client.ts';
 import { isCatalogBook } from '../records/book_key.ts';
 import { collectLearningPages } from '../records/collect_learning_pages.ts';
@@ -140,13 +140,24 @@ export class NoteRepository {
     const earlierKey = this._openKeys.get(write);
     const idempotencyKey = earlierKey ?? crypto.randomUUID();
     this._openKeys.set(write, idempotencyKey);
-    const data = await this._call('POST', [], { body: note, idempotencyKey, scope: account.scope });
-    const added = ReadingNote.fromJson(asObject(data) ?? {});
-    // To an earlier key the service repeats its first reply, also when that note has been deleted or edited since.
+    let added = ReadingNote.fromJson(note);
+    try {
+      const data = await this._call('POST', [], { body: note, idempotencyKey, scope: account.scope });
+      added = ReadingNote.fromJson(asObject(data) ?? {});
+    } catch (error) {
+      // After any other failure the note may have arrived.
+      if (!isRefusal(error)) throw error;
+      if (!earlierKey) {
+        this._openKeys.delete(write);
+        throw error;
+      }
+    }
+    // To an earlier key the service repeats its first reply, although the note may have been deleted or edited since,
+    // or the reason to refuse it may be gone.
     const present = earlierKey ? await this._cloudNotes(account, { book_id: added.bookId }) : [added];
     this._openKeys.delete(write);
-    const isThere = present.some(({ id, body }) => id === added.id && body === added.body);
-    return isThere ? added : this._addToCloud(account, note);
+    const stored = present.find(({ cfi, body }) => cfi === added.cfi && body === added.body);
+    return stored ?? this._addToCloud(account, note);
   }
 
   private async _cloudNotes(

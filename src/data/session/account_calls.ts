@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { asInt, asObject } from '../../common/json_values.ts';
-import { ApiException, SessionChangedException } from '../api/api_exception.ts';
+import { ApiException, isRefusal, SessionChangedException } from '../api/api_exception.ts';
 import { serviceCode } from '../api/service_code.ts';
 import { readServiceData } from '../api/service_reply.ts';
 import { AuthIdentities } from './auth_identities.ts';
@@ -9,7 +9,7 @@ import { DeviceList } from './login_devices.ts';
 import { identityFlowRequest, leaveGoneSession } from './login_requests.ts';
 import type { LoginSessionOperation, SessionManager } from './session_manager.ts';
 import type { TokenRequest } from './token_request.ts';
-import { httpRequest, isRefusal, isSessionGone, sendWithToken } from './token_request.ts';
+import { httpRequest, isSessionGone, sendWithToken } from './token_request.ts';
 import { MeProfile } from './user_profile.ts';
 
 /** What goes with the account, by the service's count. */

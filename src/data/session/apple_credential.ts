@@ -1,13 +1,13 @@
 import { debugLog, describeError } from '../../common/debug_log.ts';
 import { FormatError } from '../../common/errors.ts';
 import { asObject } from '../../common/json_values.ts';
-import { ApiException } from '../api/api_exception.ts';
+import { ApiException, isRefusal } from '../api/api_exception.ts';
 import { serviceCode } from '../api/service_code.ts';
 import { accountRequest } from './account_calls.ts';
 import { hasOnlyKeys, isDecimalId, isIntegerIn, isUuid, timeOf } from './reply_fields.ts';
 import type { SessionManager } from './session_manager.ts';
 import type { SessionScope } from './session_scope.ts';
-import { isRefusal, sendWithToken } from './token_request.ts';
+import { sendWithToken } from './token_request.ts';
 
 /** The signed-in session that a check is about; it holds as long as its scope. */
 export interface AppleCredentialCheck {

@@ -1,9 +1,8 @@
-import { ApiException, SessionChangedException } from '../api/api_exception.ts';
+import { ApiException, isRefusal, SessionChangedException } from '../api/api_exception.ts';
 import { serviceCode } from '../api/service_code.ts';
 import { AuthTokens } from './auth_tokens.ts';
 import { identityFlowRequest } from './login_requests.ts';
 import type { LoginSessionOperation, SessionManager } from './session_manager.ts';
-import { isRefusal } from './token_request.ts';
 
 const texts = {
   set: {

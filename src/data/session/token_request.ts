@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../common/json_values.ts';
 import { asObject } from '../../common/json_values.ts';
-import { ApiException, UnreadableReply } from '../api/api_exception.ts';
+import { type ApiException, isRefusal } from '../api/api_exception.ts';
 import type { HttpRequest } from '../api/http_client.ts';
 import { serviceCode } from '../api/service_code.ts';
 import { readServiceData } from '../api/service_reply.ts';
@@ -51,11 +51,6 @@ export function httpRequest(
 /** By the service's clock where its replies tell it: a phone's own may be hours off. */
 export function hasExpired(session: SessionManager, expiresAt: Date): boolean {
   return expiresAt.getTime() <= Date.now() + (clockOffsets.get(session) ?? 0);
-}
-
-/** The service itself has said no. After any other failure, a request that went out may have had its effect. */
-export function isRefusal(error: unknown): error is ApiException {
-  return error instanceof ApiException && !(error instanceof UnreadableReply) && (error.status ?? 500) < 500;
 }
 
 /** The service no longer knows the session whose token the request carried. */

@@ -1,4 +1,4 @@
-import { ApiException } from '../api/api_exception.ts';
+import { ApiException, isRefusal } from '../api/api_exception.ts';
 import { serviceCode } from '../api/service_code.ts';
 import { fetchMe } from '../session/account_calls.ts';
 import { AuthTokens } from '../session/auth_tokens.ts';
@@ -8,7 +8,7 @@ import { installLoginResult, revokeUninstalledLogin } from '../session/login_req
 import type { SessionManager } from '../session/session_manager.ts';
 import type { SessionScope } from '../session/session_scope.ts';
 import type { TokenRequest } from '../session/token_request.ts';
-import { hasExpired, isRefusal, sendWithToken } from '../session/token_request.ts';
+import { hasExpired, sendWithToken } from '../session/token_request.ts';
 import type { AuthOutcome } from './auth_provider.ts';
 import { DeviceSelection } from './auth_replies.ts';
 import type { SignInRun } from './sign_in_run.ts';

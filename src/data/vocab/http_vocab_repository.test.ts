@@ -134,6 +134,28 @@ test.each<[string, (connection: ReturnType<typeof open>, entry: VocabEntry) => P
   expect(await surfaces(words)).toBe('');
 });
 
+test.each(['arrive at once', 'wait'])('a word and an excerpt of the same text stay apart when they %s', async (way) => {
+  const { words, service } = open();
+  const excerpt = new VocabDraft({ surface: 'bank', entryType: 'sentence' });
+  const save = async (draft: VocabDraft) => {
+    if (way === 'wait') service.disturb(path, lost);
+    await words.add(draft).catch((error: unknown) => expect(error).toBeInstanceOf(VocabQueuedException));
+  };
+  const kept = async () => (await words.list(100)).map(({ entryType, gloss }) => [entryType, gloss]);
+  for (const draft of [excerpt, word('bank', 'river'), excerpt]) await save(draft);
+  await words.flushPending();
+  expect(await kept()).toEqual([
+    ['sentence', ''],
+    ['word', 'river'],
+  ]);
+  const [first, second] = await words.list(100);
+  await words.delete(first!);
+  await save(excerpt);
+  await words.delete(second!);
+  await words.flushPending();
+  expect(await kept()).toEqual([['sentence', '']]);
+});
+
 test.each([
   ['refused for good', () => failed(400, 10000, '词条无效'), 2, 0],
   ['refused without a code', () => Response.json({ message: 'no' }, { status: 400 }), 2, 0],

@@ -8,11 +8,19 @@ export function isSentenceVocabSurface(surface: string): boolean {
   return /\s/.test(text) || /[。！？.!?]$/.test(text);
 }
 
-export type VocabText = Pick<VocabDraft, 'sourceLang' | 'surface'>;
+export interface VocabText {
+  readonly surface: string;
+  readonly sourceLang: string;
+  readonly entryType: string | undefined;
+}
 
-/** A text is kept once for each language. */
-export function vocabIdentity({ sourceLang, surface }: VocabText): string {
-  return `${sourceLang} ${surface}`;
+export function isExcerpt({ surface, entryType }: VocabText): boolean {
+  return entryType ? entryType === 'sentence' || entryType === 'paragraph' : isSentenceVocabSurface(surface);
+}
+
+/** The service keeps a text once for each language as a word, and once as an excerpt. */
+export function vocabIdentity(text: VocabText): string {
+  return `${isExcerpt(text) ? 'excerpt' : 'word'} ${text.sourceLang} ${text.surface}`;
 }
 
 export type VocabDraftFields = Omit<VocabDraft, 'toJson'>;

@@ -2,7 +2,7 @@ import { parseIsoTime } from '../../common/format/iso_time.ts';
 import type { JsonObject } from '../../common/json_values.ts';
 import { readOptionalText, readText, textForm } from '../../common/json_values.ts';
 import { StoredForm } from '../records/stored_form.ts';
-import { draftReaders, isSentenceVocabSurface, type VocabDraftFields } from './vocab_draft.ts';
+import { draftReaders, isExcerpt, type VocabDraftFields } from './vocab_draft.ts';
 
 type VocabEntryFields = Omit<VocabEntry, 'isExcerpt' | 'toJson'>;
 
@@ -28,8 +28,7 @@ export class VocabEntry implements Record<keyof VocabDraftFields, unknown> {
   }
 
   get isExcerpt(): boolean {
-    if (!this.entryType) return isSentenceVocabSurface(this.surface);
-    return this.entryType === 'sentence' || this.entryType === 'paragraph';
+    return isExcerpt(this);
   }
 
   toJson(): JsonObject {

@@ -6,7 +6,6 @@ import { takeOver, withOlder } from '../records/older_form.ts';
 import type { RecordOwner, RecordStorage } from '../records/record_owner.ts';
 import { storeRecords } from '../records/record_owner.ts';
 import { decodeStoredObjects, encodeStoredList } from '../records/stored_list.ts';
-import { vocabIdentity } from './vocab_draft.ts';
 import { VocabEntry } from './vocab_entry.ts';
 import type { VocabStats } from './vocab_repository.ts';
 
@@ -119,7 +118,8 @@ export class VocabPages {
   async takeOver(): Promise<void> {
     await takeOver(this._storage, this._key, refusal, async (text) => {
       const { page: lastPage } = await this._head();
-      const entries = withOlder(await this.newest(Infinity), decodePage(text), vocabIdentity);
+      const identityOf = ({ sourceLang, surface }: VocabEntry) => `${sourceLang} ${surface}`;
+      const entries = withOlder(await this.newest(Infinity), decodePage(text), identityOf);
       const pages: Pages = new Map(Array.from({ length: lastPage }, (_, i) => [i + 1, []]));
       const indexes = new Map<string, Index>();
       for (const [i, entry] of entries.toReversed().entries()) {

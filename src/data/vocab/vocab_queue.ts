@@ -21,7 +21,7 @@ export class VocabQueue {
     return owner.run('vocabulary', () => this._read(owner));
   }
 
-  /** Puts a draft last; of one text in one language only the latest draft waits. */
+  /** Puts a draft last; of those of one word or excerpt only the latest waits. */
   add(owner: RecordOwner, draft: VocabDraft): Promise<void> {
     return owner.run('vocabulary', async () => {
       const others = (await this._read(owner)).filter((item) => vocabIdentity(item.draft) !== vocabIdentity(draft));

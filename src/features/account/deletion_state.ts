@@ -1,13 +1,12 @@
 import { AppScope } from '../../app/app_scope.ts';
 import { ChangeNotifier } from '../../common/change_notifier.ts';
 import { LatestLoad } from '../../common/latest_load.ts';
-import { SessionChangedException } from '../../data/api/api_exception.ts';
+import { isRefusal, SessionChangedException } from '../../data/api/api_exception.ts';
 import { serviceCode } from '../../data/api/service_code.ts';
 import type { DeletionPreview } from '../../data/session/account_calls.ts';
 import { fetchDeletionPreview, fetchIdentities, requestDeletion } from '../../data/session/account_calls.ts';
 import type { SessionManager } from '../../data/session/session_manager.ts';
 import type { SessionScope } from '../../data/session/session_scope.ts';
-import { isRefusal } from '../../data/session/token_request.ts';
 import { failureOf } from '../../data/sign_in/account_action.ts';
 import { IdentityFlow } from '../../data/sign_in/identity_flow.ts';
 import { confirmWithDialog } from '../../ui/layers/vuna_dialog.tsx';

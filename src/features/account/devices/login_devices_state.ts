@@ -1,12 +1,12 @@
 import { openLogin } from '../../../app/routes.tsx';
 import { ChangeNotifier } from '../../../common/change_notifier.ts';
 import { LatestLoad } from '../../../common/latest_load.ts';
+import { isRefusal } from '../../../data/api/api_exception.ts';
 import { serviceCode } from '../../../data/api/service_code.ts';
 import type { DeviceMutation } from '../../../data/session/account_calls.ts';
 import { fetchDevices, fetchIdentities, mutateDevices } from '../../../data/session/account_calls.ts';
 import type { DeviceList, LoginDevice } from '../../../data/session/login_devices.ts';
 import type { SessionManager } from '../../../data/session/session_manager.ts';
-import { isRefusal } from '../../../data/session/token_request.ts';
 import { failureOf } from '../../../data/sign_in/account_action.ts';
 import type { IdentityCoordinator } from '../../../data/sign_in/identity_coordinator.ts';
 import { IdentityFlow } from '../../../data/sign_in/identity_flow.ts';
