@@ -140,18 +140,14 @@ export class NoteRepository {
     const earlierKey = this._openKeys.get(write);
     const idempotencyKey = earlierKey ?? crypto.randomUUID();
     this._openKeys.set(write, idempotencyKey);
-    let added = ReadingNote.fromJson(note);
-    try {
-      const data = await this._call('POST', [], { body: note, idempotencyKey, scope: account.scope });
-      added = ReadingNote.fromJson(asObject(data) ?? {});
-    } catch (error) {
-      // After any other failure the note may have arrived.
-      if (!isRefusal(error)) throw error;
-      if (!earlierKey) {
-        this._openKeys.delete(write);
-        throw error;
-      }
-    }
+    const call = this._call('POST', [], { body: note, idempotencyKey, scope: account.scope });
+    const reply = await call.catch((error: unknown) => {
+      // After any other failure the note may have arrived, and so it may after the refusal of a further try.
+      if (isRefusal(error) && earlierKey) return note;
+      if (isRefusal(error)) this._openKeys.delete(write);
+      throw error;
+    });
+    const added = ReadingNote.fromJson(asObject(reply) ?? {});
     // To an earlier key the service repeats its first reply, although the note may have been deleted or edited since,
     // or the reason to refuse it may be gone.
     const present = earlierKey ? await this._cloudNotes(account, { book_id: added.bookId }) : [added];
