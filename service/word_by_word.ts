@@ -1,7 +1,7 @@
 import type { DictEntry } from '../src/dict/dict_entry.ts';
 import type { Dictionary } from '../src/dict/thread/dictionary.ts';
 
-/** With the space behind it. */
+/** With the space behind it, which goes when the word does. */
 const word = /[\p{L}\p{M}]+(?:['’-][\p{L}\p{M}]+)*( ?)/gu;
 
 export function wordsOf(text: string): string[] {
@@ -14,9 +14,11 @@ export function partsOf({ translation }: DictEntry): { readonly pos: string; rea
   return { pos: pos.trim(), gloss };
 }
 
-/** Up to the first semicolon that stands in no brackets. */
-export function firstSense(entry: DictEntry): string {
-  return /^(?:（.*?）+|[^；])*/.exec(partsOf(entry).gloss)![0];
+/** The first meaning, without the notes in brackets; empty where there are only notes, as for "que". */
+export function firstMeaning(entry: DictEntry): string {
+  return partsOf(entry)
+    .gloss.replace(/^……|（.*?）+/g, '')
+    .split(/[；，]/, 1)[0]!;
 }
 
 /** Puts the first meaning in the place of each word. Names and others without an entry stay as they are. */
@@ -24,9 +26,9 @@ export function wordByWord(text: string, dictionary: Dictionary): string {
   const translation = text.replace(word, (found, space: string) => {
     const entry = dictionary.lookup(found);
     if (!entry) return found;
-    // Chinese has no articles, and nothing for what is only explained in brackets.
-    const sense = partsOf(entry).pos.startsWith('art.') ? '' : firstSense(entry).replace(/^……|（.*?）+|，.*/g, '');
-    return sense && sense + space;
+    // Chinese has no articles.
+    const meaning = partsOf(entry).pos.startsWith('art.') ? '' : firstMeaning(entry);
+    return meaning && meaning + space;
   });
   return `逐词：${translation}`;
 }

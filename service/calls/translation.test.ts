@@ -15,7 +15,9 @@ function connect(): HttpTranslateRepository {
 
 test.each([
   ['word', 'en', 'zh', 'girls', '女孩'],
+  ['word', 'en', 'zh', 'Anne', '安'],
   ['word', 'en', 'zh', 'Kellynch', 'Kellynch'],
+  ['word', 'es', 'zh', 'que', expect.stringContaining('引导从句')],
   ['sentence', 'en', 'zh', '“The girls,” says Anne, “hate Kellynch.”', '逐词：“女孩,” 说 安, “恨 Kellynch.”'],
   ['sentence', 'fr', 'zh', 'L’homme chante dans sa maison.', '逐词：男人 唱 在……里 他的 房子.'],
   ['sentence', 'ja', 'zh', '猫がいる。', '示例译文：“猫がいる。”'],

@@ -3,7 +3,7 @@ import { serviceCode } from '../../src/data/api/service_code.ts';
 import { dictionaryOf } from '../dictionaries.ts';
 import type { LocalService } from '../local_service.ts';
 import { failed } from '../replies.ts';
-import { firstSense, partsOf, wordByWord, wordsOf } from '../word_by_word.ts';
+import { firstMeaning, partsOf, wordByWord, wordsOf } from '../word_by_word.ts';
 import { pauseTranslation, refusalWhilePaused } from './translation_appeals.ts';
 
 /** Whoever has this word translated is paused for an hour, and can try the appeals. */
@@ -32,14 +32,14 @@ export function addTranslation(service: LocalService): void {
       const refusal = refusalWhilePaused(service, userId);
       if (refusal) return refusal;
       const dictionary = target === 'en' ? undefined : await dictionaryOf(source);
-      if (!dictionary || granularity !== 'word') {
-        const translation = dictionary ? wordByWord(text, dictionary) : sampleOf(text, target);
-        return stream(translation, { text: translation });
+      if (dictionary && granularity === 'word') {
+        const entry = dictionary.lookup(text);
+        const meaning = entry ? firstMeaning(entry) || partsOf(entry).gloss : text;
+        const examples = entry?.examples.map(({ en, zh }) => ({ source: en, translation: zh }));
+        return stream(meaning, { text: meaning, detail: { phonetic: entry?.phonetic, examples } });
       }
-      const entry = dictionary.lookup(text);
-      const meaning = entry ? firstSense(entry) : text;
-      const examples = entry?.examples.map(({ en, zh }) => ({ source: en, translation: zh }));
-      return stream(meaning, { text: meaning, detail: { phonetic: entry?.phonetic, examples } });
+      const translation = dictionary ? wordByWord(text, dictionary) : sampleOf(text, target);
+      return stream(translation, { text: translation });
     }),
   );
   service.on(
