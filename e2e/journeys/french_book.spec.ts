@@ -51,10 +51,10 @@ inSettings('zh-dark', () => {
     await expect(see('dict-pack-prompt')).toContainText(tr('法语', 'French'));
     await look('offer');
     await tap('dict-pack-download');
-    await expect(see('dict-pack-prompt')).toHaveCount(0, { timeout: 20_000 });
+    await expect(see('dict-pack-prompt')).toHaveCount(0);
 
     await tapWord(page, 300);
-    await expect(see('local-dict-translation')).toContainText(/\p{Script=Han}/u);
+    await expect(see('local-dict-translation')).toContainText(/\p{Script=Han}/u, { timeout: 20_000 });
     await look('word');
     await page.goBack();
 
