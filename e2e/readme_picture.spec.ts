@@ -54,7 +54,7 @@ async function read(page: Page, pages: number, words: number): Promise<void> {
     await page.clock.runFor('02:00');
     if (i > words) continue;
     await tapWord(page, 400);
-    await expect(page.getByTestId('ai-polish-body')).toContainText('”');
+    await expect(page.getByTestId('ai-polish-body')).toHaveAttribute('data-state', 'done');
     await page.keyboard.press('Escape');
   }
 }

@@ -46,7 +46,7 @@ test('a guest’s book, words and notes are the new account’s, and nobody else
   const phone = newPhone();
   await startReading(page, 'The understandings understandings understandings. '.repeat(60));
   await page.touchscreen.tap(195, 600);
-  await expect(page.getByTestId('ai-polish-body')).toContainText('示例译文');
+  await expect(page.getByTestId('ai-polish-body')).toHaveAttribute('data-state', 'done');
   // A card that closes while its only meaning is still coming keeps no word.
   await expect(page.getByTestId('local-dict-translation')).toBeVisible();
   await page.keyboard.press('Escape');

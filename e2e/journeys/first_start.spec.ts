@@ -37,8 +37,10 @@ inSettings('zh-light', () => {
 
     await tapWord(page, 300);
     const word = (await see('word-card-word').textContent())!;
-    await expect(see('local-dict-translation')).toContainText(/\p{Script=Han}/u);
-    await expect(see('ai-polish-body')).toContainText(`“${word}”`);
+    await expect(see('ai-polish-body')).toHaveAttribute('data-state', 'done');
+    const meaning = (await see('ai-polish-body').textContent())!;
+    expect(meaning).toMatch(/\p{Script=Han}/u);
+    await expect(see('local-dict-translation')).toContainText(meaning);
     await look('word');
     await page.goBack();
     await settle(page);

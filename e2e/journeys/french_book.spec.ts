@@ -51,20 +51,22 @@ inSettings('zh-dark', () => {
     await expect(see('dict-pack-prompt')).toContainText(tr('法语', 'French'));
     await look('offer');
     await tap('dict-pack-download');
-    await expect(see('dict-pack-prompt')).toHaveCount(0, { timeout: 20_000 });
+    await expect(see('dict-pack-prompt')).toHaveCount(0);
 
     await tapWord(page, 300);
-    await expect(see('local-dict-translation')).toContainText(/\p{Script=Han}/u);
+    await expect(see('local-dict-translation')).toContainText(/\p{Script=Han}/u, { timeout: 20_000 });
     await look('word');
     await page.goBack();
 
     await tapSentence(page, 400);
-    await expect(see('sentence-translation')).toHaveText(/^示例译文：“.+”$/);
-    const sentence = (await see('sentence-translation').textContent())!.slice('示例译文：“'.length, -1);
-    await expect(see('reader-text')).toContainText(sentence);
+    await expect(see('sentence-translation')).toHaveAttribute('data-state', 'done');
+    const translation = (await see('sentence-translation').textContent())!;
+    expect(translation).toMatch(/^逐词：.*\p{Script=Han}/u);
     await look('sentence');
     await tap('sentence-tts');
-    await expect.poll(() => said).toEqual([`fr-FR: ${sentence}`]);
+    await expect.poll(() => said).toEqual([expect.stringMatching(/^fr-FR: ./)]);
+    const sentence = said[0]!.slice('fr-FR: '.length);
+    await expect(see('reader-text')).toContainText(sentence);
     await see('vocab-save').press('Space');
     await expect(page.getByText(tr('已收藏摘录', 'Excerpt saved'))).toBeVisible();
     await expect(see('vocab-saved')).toBeDisabled();
@@ -72,6 +74,8 @@ inSettings('zh-dark', () => {
     await expect(see('vocab-saved')).toBeFocused();
 
     await tap('sentence-analyze');
+    await expect(see('analysis-sentence')).toHaveText(sentence);
+    await expect(see('analysis-translation')).toHaveText(translation);
     await expect(see('analysis-token-0')).toContainText(/\p{L}+/u.exec(sentence)![0]);
     await expect(see('sentence-nav-item-0')).toContainText(/\d+\/\d+/);
     await look('analysis');

@@ -43,7 +43,7 @@ test('a word shows its entry while the service is still silent; barrier, Back, E
   await expect(page.getByTestId('local-dict-translation')).toContainText('理解');
   await expect(page.getByTestId('ai-polish-body')).toContainText('Translating');
   release();
-  await expect(page.getByTestId('ai-polish-body')).toHaveText(/^示例译文：“understandings”$/i);
+  await expect(page.getByTestId('ai-polish-body')).toHaveText('理解');
 
   const finger = await Finger.on(page);
   const box = (await card.boundingBox())!;
@@ -95,7 +95,7 @@ test('without a network, refused, or with a token that has expired, the card say
 
   await refuse(page, 401, 40100);
   await tap(page);
-  await expect(gloss).toHaveText(/^示例译文：“.*”$/);
+  await expect(gloss).toHaveText('理解');
 });
 
 test('a refused device is led to the sign-in page or the list of devices, from which Back returns to the card', async ({

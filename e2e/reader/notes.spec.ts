@@ -69,7 +69,7 @@ test('every mark made in a real book stands where it was made when the book is o
 
   await page.touchscreen.tap(sentenceAt.x, sentenceAt.y);
   const word = await page.getByTestId('word-card-word').textContent();
-  await expect(page.getByTestId('ai-polish-body')).toContainText('”');
+  await expect(page.getByTestId('ai-polish-body')).toHaveAttribute('data-state', 'done');
   await page.keyboard.press('Escape');
   await settled(page);
   const bare = await lines();

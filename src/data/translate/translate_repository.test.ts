@@ -44,17 +44,21 @@ async function read<T>(events: AsyncIterable<T>): Promise<T[]> {
   return all;
 }
 
-test('a word arrives piece by piece and ends whole, with its examples', async () => {
+test('a translation arrives piece by piece and ends whole, a word’s with its examples', async () => {
   const { repository } = connect();
-  const events = await read<TranslateEvent>(repository.translate(word));
-  const done = events.pop();
-  expect(done).toMatchObject({
-    kind: 'done',
-    text: '示例译文：“prince”',
-    detail: { examples: [{ translation: /prince/ }] },
-  });
+  const sentence = { ...word, granularity: 'sentence', text: 'A happy prince.' } as const;
+  const events = await read<TranslateEvent>(repository.translate(sentence));
+  const text = '逐词：快乐的 王子.';
+  expect(events.pop()).toMatchObject({ kind: 'done', text });
   expect(events.length).toBeGreaterThan(1);
-  expect(events.map((event) => event.kind === 'delta' && event.text).join('')).toBe('示例译文：“prince”');
+  expect(events.map((event) => event.kind === 'delta' && event.text).join('')).toBe(text);
+
+  const example = { source: expect.stringContaining('prince'), translation: expect.stringContaining('王子') };
+  expect((await read<TranslateEvent>(repository.translate(word))).pop()).toMatchObject({
+    kind: 'done',
+    text: '王子',
+    detail: { examples: expect.arrayContaining([example]) },
+  });
 });
 
 test('an answer cut at any byte gives whole pieces and one last event', async () => {

@@ -1,6 +1,7 @@
 import type { DictEntry } from '../dict_entry.ts';
 import { Dictionary, isDamage, prepareSqlite } from './dictionary.ts';
 import type { ByteSource } from './read_only_vfs.ts';
+import { inMemory } from './read_only_vfs.ts';
 
 /** `absent`: the thread can't get at the file and needs its content. `damaged`: it is no dictionary. */
 export type Opening = 'open' | 'absent' | 'damaged';
@@ -20,7 +21,7 @@ export class DictionaryJobs {
   }
 
   async open(path: string, content?: Blob): Promise<Opening> {
-    const source = content ? inMemory(await content.arrayBuffer()) : await this._openFile(path);
+    const source = content ? inMemory(new Uint8Array(await content.arrayBuffer())) : await this._openFile(path);
     if (!source) return 'absent';
     const dictionary = await Dictionary.open(source);
     if (!dictionary) return 'damaged';
@@ -58,16 +59,3 @@ export interface DictionaryRequest {
 
 export type DictionaryReply =
   { readonly id: number; readonly value: unknown } | { readonly id: number; readonly failure: string };
-
-function inMemory(content: ArrayBuffer): ByteSource {
-  const bytes = new Uint8Array(content);
-  return {
-    getSize: () => bytes.length,
-    read(into, { at }) {
-      const part = bytes.subarray(at, at + into.length);
-      into.set(part);
-      return part.length;
-    },
-    close() {},
-  };
-}

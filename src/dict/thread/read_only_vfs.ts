@@ -8,6 +8,18 @@ export interface ByteSource {
   close(): void;
 }
 
+export function inMemory(content: Uint8Array): ByteSource {
+  return {
+    getSize: () => content.length,
+    read(into, { at }) {
+      const part = content.subarray(at, at + into.length);
+      into.set(part);
+      return part.length;
+    },
+    close() {},
+  };
+}
+
 const name = 'read-only';
 
 /** Lets the database library read files in place. It asks for each by the name under which `sources` has it. */
