@@ -328,13 +328,15 @@ test('an update asks only for what has changed, and an extra that the server has
 test.each<[string, (caches: Device['caches']) => void]>([
   ['has spoilt its list of versions', (caches) => caches.get('vuna-versions')!.set('/1', new FakeResponse('{"numb'))],
   ['has lost its list of versions', (caches) => caches.delete('vuna-versions')],
-])('a device that %s keeps the files, and gets later versions', async (_, spoil) => {
+])('a device that %s keeps the files while an update breaks off, and gets later versions', async (_, spoil) => {
   const { device, first, next } = await deviceWithUpdate();
   const found = ({ core }: Version) => device.look(core.map(([path]) => path));
   spoil(device.caches);
+  device.lost = '/';
+  device.update();
   void device.active!.fire('message', { data: { storeExtras: true } });
-  await device.finish();
-  expect(await found(first)).toEqual(first.core.map(textOf));
+  while (await device.step()) expect(await found(first)).toEqual(first.core.map(textOf));
+  device.lost = '';
   await update(device);
   expect(await found(next)).toEqual(next.core.map(textOf));
 });
