@@ -81,6 +81,20 @@ test('once installed, the app starts without a network in under a second @timing
   await expect(page.getByTestId('legal-page')).toContainText('Could not load. Check your connection.');
 });
 
+test('behind a host that sends the page on to index.html, the app starts again without a network at both addresses', async ({
+  page,
+}) => {
+  const handle = ({ url }: IncomingMessage, response: ServerResponse, next: () => void) =>
+    url === '/' ? response.writeHead(302, { location: '/index.html' }).end() : next();
+  server.middlewares.stack.unshift({ route: '', handle });
+  await install(page);
+  await server.close();
+  for (const path of ['', 'index.html']) {
+    await page.goto(address + path);
+    await expect(page.getByTestId('privacy-card')).toBeVisible();
+  }
+});
+
 /** Other names, as if each file had changed. */
 const allChanged = {
   assetFileNames: 'assets/[name]-2[hash:7][extname]',

@@ -8,11 +8,13 @@ import { offlineApp } from './offline_app.ts';
 test("the device keeps the app's files, and leaves the publisher's own pages and settings to the server", async () => {
   const root = mkdtempSync(join(tmpdir(), 'vuna-offline-app-'));
   const files = {
-    'index.html': '<script type="module" src="/start.js"></script>',
+    'index.html': '<link rel="manifest" href="/manifest.webmanifest"><script type="module" src="/start.js"></script>',
     'start.js': 'document.title = "Vuna";',
     'public/icon.svg': '<svg/>',
-    'public/.htaccess': '',
+    'public/manifest.webmanifest': '{ "icons": [{ "src": "/icon.svg" }] }',
     'public/_headers': '',
+    'public/404.html': '',
+    'public/assets/web.config': '',
     'public/legal/terms/index.html': 'Terms',
     'public/legal/terms/style.css': '',
   };
@@ -30,5 +32,5 @@ test("the device keeps the app's files, and leaves the publisher's own pages and
   const worker = readFileSync(join(root, 'dist/service_worker.js'), 'utf8');
   rmSync(root, { recursive: true });
   const kept = [...worker.matchAll(/^ {2}"(\/.*)",$/gm)].map(([, path]) => path);
-  expect(kept).toEqual([expect.stringMatching(/^\/assets\/index-.*\.js$/), '/icon.svg', '/']);
+  expect(kept).toEqual([expect.stringMatching(/^\/assets\/index-.*\.js$/), '/icon.svg', '/', '/manifest.webmanifest']);
 });
