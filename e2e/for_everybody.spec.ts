@@ -68,7 +68,7 @@ test('at a zoom of 200 % a code can be typed, and no value lies over its title',
   expect(title!.width).toBeGreaterThan(100);
 });
 
-test('at a zoom of 200 % the keys of a book’s menu and of the reading settings hold their words', async ({ page }) => {
+test('at a zoom of 200 % a book’s menu and the reading settings show their words whole', async ({ page }) => {
   await page.setViewportSize({ width: 195, height: 422 });
   await startReading(page, novel(1));
   await showBars(page);
@@ -92,6 +92,11 @@ test('at a zoom of 200 % the keys of a book’s menu and of the reading settings
     expect(await overfull(keys)).toEqual([]);
     await page.getByTestId('sub-panel-back').click();
   }
+  await page.keyboard.press('Escape');
+  await showBars(page);
+  await page.getByTestId('chrome-translation').click();
+  await page.getByTestId('translation-target-lang').click();
+  expect(await overfull(page.getByRole('heading', { name: 'Translation language' }))).toEqual([]);
 });
 
 test('the journeys’ check finds a control without a name, a page that is too wide and a faint text', async ({

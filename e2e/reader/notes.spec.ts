@@ -104,9 +104,13 @@ test('every mark made in a real book stands where it was made when the book is o
 
   await search('samovar');
   await expect(ribbon(page)).toHaveCount(0);
+  const hit = await text.textContent();
+  await page.keyboard.press('ArrowRight');
+  await expect(text).not.toHaveText(hit!);
+  const left = await text.textContent();
   await leaveBook(page);
   await openFromShelf(page, 'War and Peace');
-  await expect(text).toContainText('samovar');
+  await expect(text).toHaveText(left!);
   await showBars(page);
   await page.getByTestId('chrome-notes').tap();
   await expect(page.locator('[data-testid^="notes-sentence-"]')).toContainText(word!);

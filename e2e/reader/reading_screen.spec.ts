@@ -43,6 +43,30 @@ test('bars come and go by handle, tap, Escape and Back; a swipe from the handle 
   await expect(text).toHaveText(words!);
 });
 
+test('a look at a search hit costs no place: Back leads to it, and the book opens there', async ({ page }) => {
+  await startReading(page);
+  const text = page.getByTestId('reader-text');
+  const lookUpStart = async () => {
+    await showBars(page);
+    await page.getByTestId('chrome-toc').tap();
+    await page.getByTestId('toc-tab-search').tap();
+    await page.getByTestId('book-search-field').fill('Paragraph 1.2 of');
+    await page.getByTestId('book-search-results').getByRole('button').first().tap();
+    await expect(text).toContainText('Paragraph 1.2 of');
+  };
+  await turnTo(page, 'Paragraph 1.20 of');
+  await turnTo(page, 'Paragraph 1.30 of');
+  const words = await text.textContent();
+  await lookUpStart();
+  await page.goBack();
+  await expect(text).toHaveText(words!);
+  await expect(page.getByTestId('chrome-top')).toBeHidden();
+  await lookUpStart();
+  await leaveBook(page);
+  await openFromShelf(page, 'A Long Story');
+  await expect(text).toHaveText(words!);
+});
+
 test('a panel follows the finger unless its list is scrolled, and no keyboard or sidebar costs it its state', async ({
   page,
 }) => {

@@ -7,7 +7,7 @@ export interface Anchor {
   readonly section: number;
   /** Index of the block in the section. */
   readonly block: number;
-  /** 0 in a block without text. */
+  /** In a table the index of a band; 0 in a picture or a rule. */
   readonly offset: ParaOffset;
 }
 

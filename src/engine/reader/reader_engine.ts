@@ -335,8 +335,9 @@ export class ReaderEngine {
     return this._session?.navigation.goToFraction(fraction) ?? false;
   }
 
-  async goToCfi(cfi: string): Promise<boolean> {
-    return this._session?.navigation.goToCfi(cfi) ?? false;
+  /** With `keep` the place itself is told as the reader's, not the start of its page. */
+  async goToCfi(cfi: string, options?: { readonly keep?: boolean }): Promise<boolean> {
+    return this._session?.navigation.goToCfi(cfi, options) ?? false;
   }
 
   async goToHref(href: string): Promise<boolean> {

@@ -34,6 +34,13 @@ export interface PlaceMove {
   readonly isElsewhere: boolean;
 }
 
+/** The reader looks something up elsewhere in the book. */
+interface Look {
+  readonly from: string;
+  /** None while the jump there is under way. */
+  at: string | undefined;
+}
+
 /** Knows where the reader is and sees that the library knows it too. Notifies with every new number. */
 export class PlaceKeeper extends ChangeNotifier {
   /** Something else is on the screen than before. Not told when a place only comes again with more numbers. */
@@ -41,6 +48,8 @@ export class PlaceKeeper extends ChangeNotifier {
   private _last: Location | undefined;
   /** Where the book opened, until the reader moves from there. */
   private _openingCfi: string | undefined;
+  /** Until the reader moves on from there: their own place is still the one that they left for it. */
+  private _look: Look | undefined;
   private _fraction = 0;
   private _tocIndex: number | undefined;
   private _chapterTitle: string | undefined;
@@ -102,6 +111,29 @@ export class PlaceKeeper extends ChangeNotifier {
     await this._reading.engine.goToFraction(fraction);
   }
 
+  /** Jumps to something that was looked up. The way back leads to where the reader was before the first of several. */
+  async lookUp(go: () => Promise<unknown>): Promise<void> {
+    const look: Look = { from: this._look?.from ?? this.cfi, at: undefined };
+    this._look = look;
+    try {
+      await go();
+    } finally {
+      look.at = this._reading.engine.lastLocation?.cfi ?? '';
+    }
+  }
+
+  /** The reader's own place isn't on view. */
+  get isLookingElsewhere(): boolean {
+    const { from } = this._look ?? {};
+    return !!from && !this._reading.engine.isCfiVisible(from);
+  }
+
+  returnFromLook(): void {
+    const look = this._look;
+    this._look = undefined;
+    if (look) void this._reading.engine.goToCfi(look.from, { keep: true });
+  }
+
   override dispose(): void {
     clearInterval(this._timer);
     this._storePresent();
@@ -124,6 +156,8 @@ export class PlaceKeeper extends ChangeNotifier {
   private _store({ cfi, fraction }: Location): void {
     const { book } = this._reading;
     // A look moves nobody: the reader may be further on, on another device.
+    if (this._look && (this._look.at ?? cfi) === cfi) return;
+    this._look = undefined;
     if (cfi === this._openingCfi) return;
     this._openingCfi = undefined;
     if (!book || cfi === '' || !this._reading.isCurrent()) return;

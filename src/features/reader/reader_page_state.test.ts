@@ -158,6 +158,65 @@ test('a look into a catalogue book moves nobody; the first turn does', async () 
   expect((await known())?.cfi).toBe(atNote.place.cfi);
 });
 
+/** Opens the book, turns three pages and looks something up at its start. */
+async function lookUp(): Promise<{ readonly screen: ReaderPageState; readonly own: string; readonly found: string }> {
+  const screen = await app.open();
+  const found = screen.place.cfi;
+  for (let i = 0; i < 3; i++) await turn(screen);
+  const own = screen.place.cfi;
+  screen.goToSearchHit(found);
+  await until(() => screen.place.cfi === found);
+  await passTime(0);
+  return { screen, own, found };
+}
+
+test('after looks at other places Back leads to where the reader was, and that place stays stored', async () => {
+  const { screen, own, found } = await lookUp();
+  const { place, engine, bars } = screen;
+  screen.goToAnnotation('epubcfi(/6/4!/4/20/1:0)');
+  await until(() => engine.sectionIndex === 1);
+  const { layoutSignature } = engine;
+  change({ fontSize: 24 });
+  await until(() => engine.lastLocation!.layoutSignature !== layoutSignature);
+  bars.setShown(true);
+  appLifecycle.value = 'hidden';
+  await passTime(31_000);
+  expect([entry().cfi, place.cfi === found]).toEqual([own, false]);
+
+  const { navigator } = app.context;
+  navigator.back();
+  await until(() => place.cfi === own);
+  expect(navigator.canPop).toBe(true);
+  navigator.back();
+  expect(navigator.canPop).toBe(false);
+});
+
+test.each<[string, (screen: ReaderPageState) => Promise<unknown>]>([
+  ['turns a page', turn],
+  ['lets the text scroll', async ({ autoPage }) => (change({ autoPageDirection: 'vertical' }), autoPage.toggle())],
+])('a look is over when the reader %s there', async (_, readOn) => {
+  const { screen, own, found } = await lookUp();
+  await readOn(screen);
+  await passTime(31_000);
+  expect([own, found]).not.toContain(entry().cfi);
+  app.context.navigator.back();
+  expect(screen.bars.shown).toBe(true);
+});
+
+test('a look at the page on view leaves Back as it was', async () => {
+  const screen = await app.open();
+  const { place, engine, bars } = screen;
+  await turn(screen);
+  const own = place.cfi;
+  // In the new layout the reader's place is no longer the start of its page, which a jump tells.
+  change({ fontSize: 14 });
+  await until(() => engine.visibleFragments.length > 0);
+  screen.goToSearchHit(own);
+  await until(() => place.cfi !== own);
+  app.context.navigator.back();
+  expect(bars.shown).toBe(true);
+});
+
 test('a refused guest token changes nothing for the reader', async () => {
   const screen = await app.open();
   const { session, dictPacks } = app.scope;

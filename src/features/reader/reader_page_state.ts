@@ -188,7 +188,7 @@ export class ReaderPageState extends ChangeNotifier {
 
   /** The bars go too: they might cover the passage. */
   private _goToPassage(go: () => Promise<unknown>): void {
-    this.closePanelAndGo(go);
+    this.closePanelAndGo(() => this.place.lookUp(go));
     this.bars.setShown(false);
   }
 
@@ -231,10 +231,11 @@ export class ReaderPageState extends ChangeNotifier {
 
   /** Asked last: a card, a selection or a panel's own page has a handler of its own for as long as it shows. */
   private _onBack(): boolean {
-    const { bars, end } = this;
+    const { bars, end, place } = this;
     if (bars.panel === 'translation') bars.closePanel();
     else if (bars.panel) bars.setShown(false);
     else if (end.isShown) end.turnBack();
+    else if (place.isLookingElsewhere) place.returnFromLook();
     else if (bars.shown || this.opening.phase === 'failed') this.exit();
     else bars.setShown(true);
     return true;
