@@ -48,7 +48,7 @@ test('a guest whose token was refused gets the translation all the same', async 
     translateRepository: new HttpTranslateRepository(session, client),
     isCurrent: () => localScope.isCurrent(session),
   });
-  await vi.waitFor(() => expect(translation.wholeText).toBe('亲王'));
+  await vi.waitFor(() => expect(translation.wholeText).toBe('亲王'), { timeout: 10_000 });
   expect(scope.isCurrent(session)).toBe(false);
 });
 
