@@ -77,6 +77,21 @@ test.each([
     },
   ],
   [
+    'fr',
+    {
+      fière: /^adj\. 骄傲的/,
+      bouchère: /^n\..*屠夫/,
+      cochères: /^adj\./,
+      finale: /^n\. f\. 决赛[^]*最后的/,
+      issues: /^n\. f\. 出口/,
+      présente: /在场的[^]*介绍/,
+      fatiguée: /^adj\. 疲倦的.*\nv\./,
+      déçus: /^adj\. 失望的/,
+      perdue: /^v\. 失去.*\nadj\./,
+      tue: /杀死[^]*沉默/,
+    },
+  ],
+  [
     'es',
     {
       contándoselo: '讲',
@@ -142,6 +157,7 @@ test.each([
       asiste: /^v\. 出席/,
     },
   ],
+  ['es', { Vd: '您', herida: /^n\. f\. 伤口.*\nadj\..*受伤的/, patria: /^n\..*$/, fueran: /（ser）\n.*（ir）$/ }],
   ['es', { libra: /磅[^]*（librar）/, dotes: /天赋[^]*（dotar）/, actúa: '行动', tiemblan: '颤抖', agrede: '攻击' }],
   [
     'de',
