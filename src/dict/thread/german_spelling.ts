@@ -10,8 +10,8 @@ const reforms: readonly (readonly [RegExp, string])[] = [
   [/ß(?!e.{0,2}$)/g, 'ss'],
   // "Studiren", "studirt".
   [/(?<=[^Ww])ir(?=en|s?t)/g, 'ier'],
-  // "Todt"; but "tödtlich" is "tödlich".
-  [/d(?=t(?!l))|(?<=d)t(?=l)/g, ''],
+  // "Todt"; but "tödtlich" is "tödlich", and "Stadt" has kept it.
+  [/(?<!st[aä])d(?=t(?!l))|(?<=d)t(?=l)/g, ''],
   // "Sopha"; but "Phantast" and "triumphirt", and a "Graph" is no "Graf".
   [/(?<!^|^Gra|m)ph/g, 'f'],
   // "Verzeihn" and "seyn"; but "Kuhn" and "Geyer" are names.
