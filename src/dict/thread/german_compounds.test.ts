@@ -85,3 +85,19 @@ test.each([
 ])('the entry for %s is %s', (word, entry) => {
   expect(explain(word)?.word).toBe(entry);
 });
+
+test('a compound sounds like its base form, though a form has another sound', () => {
+  const known: Readonly<Record<string, readonly [word: string, line: string, sounds: string]>> = {
+    hinein: ['hinein', 'adv. 进去', 'hɪˈnaɪn'],
+    reißen: ['reißen', 'v. 撕', 'ˈʁaɪsən'],
+    gerissen: ['gerissen', 'v. 撕（reißen）', 'ɡəˈʁɪsən'],
+    Abend: ['Abend', 'n. m. 晚上', 'ˈaːbənt'],
+    Herbst: ['Herbst', 'n. m. 秋天', 'hɛʁpst'],
+  };
+  const words = new GermanWords((text) => {
+    const [word, line, sounds] = known[text] ?? [];
+    return word === undefined ? undefined : { word, lines: [line!], sounds };
+  });
+  expect(explainCompound('hineingerissen', words)?.phonetic).toBe('hɪˈnaɪnˌʁaɪsən');
+  expect(explainCompound('Herbstabend', words)?.phonetic).toBe('ˈhɛʁpstˌʔaːbənt');
+});
