@@ -35,12 +35,14 @@ const entries: Readonly<Record<string, string>> = {
   springen: 'v. 跳；裂开；（nach etw. ~）扑向；跃；涌出',
   Tilde: 'n. f. 波浪号',
   umspringen: 'v. 对待',
+  '-ung': 'n. f. 行为',
   Volk: 'n. n. 民族',
   Weg: 'n. m. 路',
 };
 
 const forms: Readonly<Record<string, string>> = {
   Abende: 'Abend',
+  '-ungen': '-ung',
   gesprungen: 'springen',
   Rosen: 'Rose',
   seidenen: 'seiden',
@@ -68,6 +70,7 @@ test.each([
   ['schwarzseidenen', 'adj. schwarz 黑色的 + seiden 丝绸的'],
   ['rosenartig', 'adj. Rose 玫瑰 + -artig 像……一样的'],
   ['fassbar', 'adj. fassen 抓住 + -bar 可以……的'],
+  ['Fassungen', 'n. f. fassen 抓住 + -ung 行为'],
   ['herumgesprungen', 'v. herum 到处 + springen 跳；裂开；跃'],
   ['herzuspringen', 'v. her- 过来 + springen 跳；裂开；跃'],
   ['Herumspringens', 'n. n. herum 到处 + springen 跳；裂开；跃'],
@@ -82,6 +85,7 @@ test.each([
   ['herumgesprungen', 'herumspringen'],
   ['schwarzseidenen', 'schwarzseiden'],
   ['Röschens', 'Röschen'],
+  ['Fassungen', 'Fassung'],
 ])('the entry for %s is %s', (word, entry) => {
   expect(explain(word)?.word).toBe(entry);
 });
