@@ -1,0 +1,107 @@
+import { expect, test } from 'vitest';
+import { explainCompound } from './german_compounds.ts';
+import { GermanWords } from './german_words.ts';
+
+const entries: Readonly<Record<string, string>> = {
+  Abend: 'n. m. 晚上',
+  Arbeit: 'n. f. 工作',
+  artig: 'adj. 乖的',
+  '-artig': 'adj. 像……一样的',
+  Bahnhof: 'n. m. 车站',
+  Berg: 'n. m. 山',
+  '-chen': 'n. n. 小',
+  Eingang: 'n. m. 入口',
+  Fass: 'n. n. 桶',
+  fassen: 'v. 抓住',
+  '-bar': 'adj. 可以……的',
+  Haupt: 'n. n. 头',
+  'haupt-': 'pref. 主要的',
+  Haus: 'n. n. 房子',
+  her: 'adv. 过来',
+  'her-': 'adv. 过来',
+  herum: 'adv. 到处',
+  Hut: 'n. m. 帽子',
+  Klo: 'n. n. 厕所',
+  Krone: 'n. f. 王冠',
+  Marmor: 'n. m. 大理石',
+  Port: 'n. m. 避风港',
+  Rathaus: 'n. n. 市政厅',
+  Rose: 'n. f. 玫瑰',
+  Schule: 'n. f. 学校',
+  schwarz: 'adj. 黑色的',
+  Seide: 'n. f. 丝绸',
+  seiden: 'adj. 丝绸的',
+  Sport: 'n. m. 体育',
+  springen: 'v. 跳；裂开；（nach etw. ~）扑向；跃；涌出',
+  Tilde: 'n. f. 波浪号',
+  umspringen: 'v. 对待',
+  '-ung': 'n. f. 行为',
+  Volk: 'n. n. 民族',
+  Weg: 'n. m. 路',
+};
+
+const forms: Readonly<Record<string, string>> = {
+  Abende: 'Abend',
+  '-ungen': '-ung',
+  gesprungen: 'springen',
+  Rosen: 'Rose',
+  seidenen: 'seiden',
+  Volks: 'Volk',
+  Wege: 'Weg',
+};
+
+function explain(word: string) {
+  const words = new GermanWords((text) => {
+    const base = forms[text] ?? text;
+    return entries[base] ? { word: base, lines: entries[base].split('\n'), sounds: undefined } : undefined;
+  });
+  return explainCompound(word, words);
+}
+
+test.each([
+  ['Rathauseingang', 'n. m. Rathaus 市政厅 + Eingang 入口'],
+  ['Hauptbahnhof', 'n. m. haupt- 主要的 + Bahnhof 车站'],
+  ['Arbeitsabende', 'n. m. Arbeit 工作 + Abend 晚上'],
+  ['Schulwege', 'n. m. Schule 学校 + Weg 路'],
+  ['Volkssport', 'n. m. Volk 民族 + Sport 体育'],
+  ['Marmorhauseingang', 'n. m. Marmor 大理石 + Haus 房子 + Eingang 入口'],
+  ['Hütchen', 'n. n. Hut 帽子 + -chen 小'],
+  ['Röschens', 'n. n. Rose 玫瑰 + -chen 小'],
+  ['schwarzseidenen', 'adj. schwarz 黑色的 + seiden 丝绸的'],
+  ['rosenartig', 'adj. Rose 玫瑰 + -artig 像……一样的'],
+  ['fassbar', 'adj. fassen 抓住 + -bar 可以……的'],
+  ['Fassungen', 'n. f. fassen 抓住 + -ung 行为'],
+  ['herumgesprungen', 'v. herum 到处 + springen 跳；裂开；跃'],
+  ['herzuspringen', 'v. her- 过来 + springen 跳；裂开；跃'],
+  ['Herumspringens', 'n. n. herum 到处 + springen 跳；裂开；跃'],
+  ['Kronberg', undefined],
+  ['Klotilde', undefined],
+])('%s is told by its parts', (word, translation) => {
+  expect(explain(word)?.translation).toBe(translation);
+});
+
+test.each([
+  ['Arbeitsabende', 'Arbeitsabend'],
+  ['herumgesprungen', 'herumspringen'],
+  ['schwarzseidenen', 'schwarzseiden'],
+  ['Röschens', 'Röschen'],
+  ['Fassungen', 'Fassung'],
+])('the entry for %s is %s', (word, entry) => {
+  expect(explain(word)?.word).toBe(entry);
+});
+
+test('a compound sounds like its base form, though a form has another sound', () => {
+  const known: Readonly<Record<string, readonly [word: string, line: string, sounds: string]>> = {
+    hinein: ['hinein', 'adv. 进去', 'hɪˈnaɪn'],
+    reißen: ['reißen', 'v. 撕', 'ˈʁaɪsən'],
+    gerissen: ['gerissen', 'v. 撕（reißen）', 'ɡəˈʁɪsən'],
+    Abend: ['Abend', 'n. m. 晚上', 'ˈaːbənt'],
+    Herbst: ['Herbst', 'n. m. 秋天', 'hɛʁpst'],
+  };
+  const words = new GermanWords((text) => {
+    const [word, line, sounds] = known[text] ?? [];
+    return word === undefined ? undefined : { word, lines: [line!], sounds };
+  });
+  expect(explainCompound('hineingerissen', words)?.phonetic).toBe('hɪˈnaɪnˌʁaɪsən');
+  expect(explainCompound('Herbstabend', words)?.phonetic).toBe('ˈhɛʁpstˌʔaːbənt');
+});
