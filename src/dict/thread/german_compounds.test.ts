@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { explainCompound } from './german_compounds.ts';
-import { GermanWords } from './german_words.ts';
 
 const entries: Readonly<Record<string, string>> = {
   Abend: 'n. m. 晚上',
+  Angriff: 'n. m. 进攻',
   Arbeit: 'n. f. 工作',
   artig: 'adj. 乖的',
   '-artig': 'adj. 像……一样的',
@@ -24,6 +24,9 @@ const entries: Readonly<Record<string, string>> = {
   Klo: 'n. n. 厕所',
   Krone: 'n. f. 王冠',
   Marmor: 'n. m. 大理石',
+  Griff: 'n. m. 把手',
+  Orkan: 'n. m. 飓风',
+  Ork: 'n. m. 兽人',
   Port: 'n. m. 避风港',
   Rathaus: 'n. n. 市政厅',
   Rose: 'n. f. 玫瑰',
@@ -42,7 +45,9 @@ const entries: Readonly<Record<string, string>> = {
 
 const forms: Readonly<Record<string, string>> = {
   Abende: 'Abend',
+  Angriffe: 'Angriff',
   '-ungen': '-ung',
+  gefassten: 'fassen',
   gesprungen: 'springen',
   Rosen: 'Rose',
   seidenen: 'seiden',
@@ -51,11 +56,10 @@ const forms: Readonly<Record<string, string>> = {
 };
 
 function explain(word: string) {
-  const words = new GermanWords((text) => {
+  return explainCompound(word, (text) => {
     const base = forms[text] ?? text;
-    return entries[base] ? { word: base, lines: entries[base].split('\n'), sounds: undefined } : undefined;
+    return entries[base] ? { word: base, lines: entries[base].split('\n') } : undefined;
   });
-  return explainCompound(word, words);
 }
 
 test.each([
@@ -74,6 +78,7 @@ test.each([
   ['herumgesprungen', 'v. herum 到处 + springen 跳；裂开；跃'],
   ['herzuspringen', 'v. her- 过来 + springen 跳；裂开；跃'],
   ['Herumspringens', 'n. n. herum 到处 + springen 跳；裂开；跃'],
+  ['Orkangriffe', 'n. m. Ork 兽人 + Angriff 进攻'],
   ['Kronberg', undefined],
   ['Klotilde', undefined],
 ])('%s is told by its parts', (word, translation) => {
@@ -86,22 +91,7 @@ test.each([
   ['schwarzseidenen', 'schwarzseiden'],
   ['Röschens', 'Röschen'],
   ['Fassungen', 'Fassung'],
+  ['schwarzgefassten', 'schwarzgefasst'],
 ])('the entry for %s is %s', (word, entry) => {
   expect(explain(word)?.word).toBe(entry);
-});
-
-test('a compound sounds like its base form, though a form has another sound', () => {
-  const known: Readonly<Record<string, readonly [word: string, line: string, sounds: string]>> = {
-    hinein: ['hinein', 'adv. 进去', 'hɪˈnaɪn'],
-    reißen: ['reißen', 'v. 撕', 'ˈʁaɪsən'],
-    gerissen: ['gerissen', 'v. 撕（reißen）', 'ɡəˈʁɪsən'],
-    Abend: ['Abend', 'n. m. 晚上', 'ˈaːbənt'],
-    Herbst: ['Herbst', 'n. m. 秋天', 'hɛʁpst'],
-  };
-  const words = new GermanWords((text) => {
-    const [word, line, sounds] = known[text] ?? [];
-    return word === undefined ? undefined : { word, lines: [line!], sounds };
-  });
-  expect(explainCompound('hineingerissen', words)?.phonetic).toBe('hɪˈnaɪnˌʁaɪsən');
-  expect(explainCompound('Herbstabend', words)?.phonetic).toBe('ˈhɛʁpstˌʔaːbənt');
 });
