@@ -90,7 +90,7 @@ test('the picture in the README', async ({ page }, { config }) => {
     await leaveBook(page);
   }
 
-  // The local service only has stand-ins for translations.
+  // The local service can't translate.
   await openSettings(page, 'translation');
   await page.getByTestId('settings-aiRefine').click();
   await expect(page.getByTestId('settings-aiRefine')).not.toBeChecked();

@@ -14,11 +14,15 @@ export function partsOf({ translation }: DictEntry): { readonly pos: string; rea
   return { pos: pos.trim(), gloss };
 }
 
-/** The first meaning, without the notes in brackets; empty where there are only notes, as for "que". */
+/** Without the notes in brackets, unless there is nothing else: "……点钟；（o'clock）", "（引导从句）". */
 export function firstMeaning(entry: DictEntry): string {
-  return partsOf(entry)
-    .gloss.replace(/^……|（.*?）+/g, '')
-    .split(/[；，]/, 1)[0]!;
+  const { gloss } = partsOf(entry);
+  // "Fracht 货物；运费 + Wagen 汽车" is of a German compound.
+  const meanings = gloss.split(/ \+ (?![^（]*）)/).map((part) => {
+    const bare = part.replace(/^[\p{Script=Latin}-]+ /u, '').replace(/（.*?）+/g, '');
+    return bare.replace(/^……/, '').split(/[；，]/, 1)[0]!;
+  });
+  return meanings.join('') || gloss.split('；', 1)[0]!;
 }
 
 /** Puts the first meaning in the place of each word. Names and others without an entry stay as they are. */
@@ -26,9 +30,9 @@ export function wordByWord(text: string, dictionary: Dictionary): string {
   const translation = text.replace(word, (found, space: string) => {
     const entry = dictionary.lookup(found);
     if (!entry) return found;
-    // Chinese has no articles.
+    // Chinese has no articles, nor words for what only has notes.
     const meaning = partsOf(entry).pos.startsWith('art.') ? '' : firstMeaning(entry);
-    return meaning && meaning + space;
+    return meaning.startsWith('（') ? '' : meaning && meaning + space;
   });
-  return `逐词：${translation}`;
+  return `逐词：${/\p{L}/u.test(translation) ? translation : text}`;
 }

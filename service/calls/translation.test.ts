@@ -3,9 +3,9 @@ import { ServiceConnection } from '../../src/data/testing/service_connection.ts'
 import { HttpTranslateRepository } from '../../src/data/translate/translate_repository.ts';
 
 async function last<T>(events: AsyncIterable<T>): Promise<T | undefined> {
-  let last: T | undefined;
-  for await (const event of events) last = event;
-  return last;
+  let newest: T | undefined;
+  for await (const event of events) newest = event;
+  return newest;
 }
 
 function connect(): HttpTranslateRepository {
@@ -17,9 +17,11 @@ test.each([
   ['word', 'en', 'zh', 'girls', '女孩'],
   ['word', 'en', 'zh', 'Anne', '安'],
   ['word', 'en', 'zh', 'Kellynch', 'Kellynch'],
-  ['word', 'es', 'zh', 'que', expect.stringContaining('引导从句')],
+  ['word', 'es', 'zh', 'que', '（引导从句）'],
+  ['word', 'fr', 'zh', 'au', '在'],
   ['sentence', 'en', 'zh', '“The girls,” says Anne, “hate Kellynch.”', '逐词：“女孩,” 说 安, “恨 Kellynch.”'],
   ['sentence', 'fr', 'zh', 'L’homme chante dans sa maison.', '逐词：男人 唱 在……里 他的 房子.'],
+  ['sentence', 'en', 'zh', 'The', '逐词：The'],
   ['sentence', 'ja', 'zh', '猫がいる。', '示例译文：“猫がいる。”'],
   ['word', 'en', 'en', 'girls', 'Sample translation: “girls”'],
 ] as const)('the %s in %s is told in %s: %s', async (granularity, sourceLang, targetLang, text, expected) => {

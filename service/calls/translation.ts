@@ -34,7 +34,7 @@ export function addTranslation(service: LocalService): void {
       const dictionary = target === 'en' ? undefined : await dictionaryOf(source);
       if (dictionary && granularity === 'word') {
         const entry = dictionary.lookup(text);
-        const meaning = entry ? firstMeaning(entry) || partsOf(entry).gloss : text;
+        const meaning = entry ? firstMeaning(entry) : text;
         const examples = entry?.examples.map(({ en, zh }) => ({ source: en, translation: zh }));
         return stream(meaning, { text: meaning, detail: { phonetic: entry?.phonetic, examples } });
       }

@@ -7,7 +7,7 @@ export interface Anchor {
   readonly section: number;
   /** Index of the block in the section. */
   readonly block: number;
-  /** In a table the index of a band; 0 in a picture or a rule. */
+  /** In a table the index of a band. A picture or a rule begins at 0 and ends at 1. */
   readonly offset: ParaOffset;
 }
 

@@ -36,9 +36,10 @@ export interface PlaceMove {
 
 /** The reader looks something up elsewhere in the book. */
 interface Look {
+  /** Still the reader's own place. */
   readonly from: string;
-  /** None while the jump there is under way. */
-  at: string | undefined;
+  /** The first and the last place on view after the jump there; none while it is under way. */
+  shown: readonly string[] | undefined;
 }
 
 /** Knows where the reader is and sees that the library knows it too. Notifies with every new number. */
@@ -48,7 +49,7 @@ export class PlaceKeeper extends ChangeNotifier {
   private _last: Location | undefined;
   /** Where the book opened, until the reader moves from there. */
   private _openingCfi: string | undefined;
-  /** Until the reader moves on from there: their own place is still the one that they left for it. */
+  /** Until the reader moves on from what they looked up. */
   private _look: Look | undefined;
   private _fraction = 0;
   private _tocIndex: number | undefined;
@@ -113,18 +114,20 @@ export class PlaceKeeper extends ChangeNotifier {
 
   /** Jumps to something that was looked up. The way back leads to where the reader was before the first of several. */
   async lookUp(go: () => Promise<unknown>): Promise<void> {
-    const look: Look = { from: this._look?.from ?? this.cfi, at: undefined };
+    const { engine } = this._reading;
+    const look: Look = { from: this._look?.from ?? this.cfi, shown: undefined };
     this._look = look;
     try {
       await go();
     } finally {
-      look.at = this._reading.engine.lastLocation?.cfi ?? '';
+      const paragraphs = engine.visibleTextRanges.filter(({ start }) => start === 0).map(({ block }) => block);
+      look.shown = [engine.lastLocation?.cfi ?? '', ...paragraphs.slice(-1)];
     }
   }
 
   /** The reader's own place isn't on view. */
   get isLookingElsewhere(): boolean {
-    const { from } = this._look ?? {};
+    const from = this._look?.from;
     return !!from && !this._reading.engine.isCfiVisible(from);
   }
 
@@ -155,9 +158,9 @@ export class PlaceKeeper extends ChangeNotifier {
 
   private _store({ cfi, fraction }: Location): void {
     const { book } = this._reading;
-    // A look moves nobody: the reader may be further on, on another device.
-    if (this._look && (this._look.at ?? cfi) === cfi) return;
+    if (this._look && !this._isOver(this._look, cfi)) return;
     this._look = undefined;
+    // Opening a book moves nobody: the reader may be further on, on another device.
     if (cfi === this._openingCfi) return;
     this._openingCfi = undefined;
     if (!book || cfi === '' || !this._reading.isCurrent()) return;
@@ -167,6 +170,11 @@ export class PlaceKeeper extends ChangeNotifier {
       debugLog(`A position was not kept: ${describeError(error)}`);
     });
     this._sender()?.onRelocate(cfi, fraction);
+  }
+
+  /** While the text scrolls, a look lasts until all that it showed is gone. */
+  private _isOver({ shown }: Look, cfi: string): boolean {
+    return !!shown && !shown.some((place) => place === cfi || this._reading.engine.isCfiVisible(place));
   }
 
   /** Only where the library doesn't send positions itself. Each session has its own: it ends with it. */

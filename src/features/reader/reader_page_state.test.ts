@@ -203,6 +203,27 @@ test.each<[string, (screen: ReaderPageState) => Promise<unknown>]>([
   expect(screen.bars.shown).toBe(true);
 });
 
+test('while the text scrolls, a look is over when all that it showed is gone', async () => {
+  change({ pageMode: 'scroll' });
+  const { screen, own, found } = await lookUp();
+  const { engine, place } = screen;
+  const scroll = async (by: number) => {
+    const before = place.cfi;
+    engine.scrollTo(engine.scrollOffset + by);
+    await until(() => place.cfi !== before);
+  };
+  for (const by of [200, 200]) await scroll(by);
+  expect(entry().cfi).toBe(own);
+  app.context.navigator.back();
+  await until(() => place.cfi === own);
+
+  screen.goToSearchHit(found);
+  await until(() => place.cfi === found);
+  await passTime(0);
+  await scroll(1200);
+  await until(() => entry().cfi === place.cfi);
+});
+
 test('a look at the page on view leaves Back as it was', async () => {
   const screen = await app.open();
   const { place, engine, bars } = screen;
