@@ -49,8 +49,9 @@ const nouns: readonly Way[] = [
 ];
 
 const beforeNouns: readonly Way[] = [
-  // "Rathaus-eingang", "Arbeits-weg", "Un-mensch", "Ab-fluss", "Groß-stadt".
-  ['noun', /$/, ''],
+  // "Rathaus-eingang"; but nouns as "Beobachtung" take an "s", and have no "Sturm" behind them.
+  ['noun', /(?<![^rw]ung|[hk]eit|schaft|tion|tät)$/, ''],
+  // "Arbeits-weg", "Un-mensch", "Ab-fluss", "Groß-stadt".
   ['noun', /s$/, ''],
   ['prefix', /$/, '-'],
   ['particle', /$/, '-'],
@@ -74,7 +75,7 @@ const compounds = [
   { look: /^\p{Lu}.*(?<!is)(?:chen|lein)$/u, lastOf: ownEnding, ways: nouns },
   { look: /^\p{Ll}|[nt]$/u, lastOf: verbAtEnd, ways: beforeVerbs },
   {
-    look: /^\p{Ll}|(?:e[mns]?|nd|bar|los|ig|isch|[dht]er)$/u,
+    look: /^\p{Ll}|(?:e[mns]?|nd|bar|los|ig|isch|lich|[dht]er)$/u,
     lastOf: adjectiveAtEnd,
     // "Schwarzseiden" is of "schwarz", though there is a noun, too.
     ways: [['quality', /$/, ''], ...beforeNouns],
@@ -83,7 +84,7 @@ const compounds = [
 
 /** New words with such an end are places and families ("Kronberg"), or divided wrongly ("Christ-elchen"). */
 const neverLast =
-  /^(?:(?:bach|bauer|berg|brecht|brück|burg|dorf|furt|hausen|heim|hofe?|horst|kirch|mann|müller|ringen|rode|see|stein|st[aä]dt|th?al|ton|witz)(?:er)?)s?$|^(?:bar|eie?n?|elchen|end(?:e[mnr])?|eschen?|este.?|lose?.?|nischen|samt|tand|tube)$/;
+  /^(?:(?:bach|bauer|berg|brecht|brück|burg|dorf|furt|hausen|heim|hofe?|horst|kirch|mann|müller|ringen|rode|see|stein|st[aä]dt|th?al|ton|witz)(?:ern?)?)s?$|^(?:bar|eie?n?|elchen|end(?:e[mnr])?|eschen?|este.?|lose?.?|nischen|samt|tand|tube)$/;
 
 /** They make no new words, or seldom: "Klotilde" has no "Klo", "Anarchismus" no "Mus". */
 const alone = new Set('amen ass ave bon bro cap deo dia ex gel gen hinzu ich ion klo lot mus ode po'.split(' '));
