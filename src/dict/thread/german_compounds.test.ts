@@ -17,6 +17,8 @@ const entries: Readonly<Record<string, string>> = {
   Haupt: 'n. n. 头',
   'haupt-': 'pref. 主要的',
   Haus: 'n. n. 房子',
+  Hausabend: 'n. m. 家庭聚会',
+  Rat: 'n. m. 建议',
   her: 'adv. 过来',
   'her-': 'adv. 过来',
   herum: 'adv. 到处',
@@ -64,6 +66,7 @@ function explain(word: string) {
 
 test.each([
   ['Rathauseingang', 'n. m. Rathaus 市政厅 + Eingang 入口'],
+  ['Rathausabend', 'n. m. Rathaus 市政厅 + Abend 晚上'],
   ['Hauptbahnhof', 'n. m. haupt- 主要的 + Bahnhof 车站'],
   ['Arbeitsabende', 'n. m. Arbeit 工作 + Abend 晚上'],
   ['Schulwege', 'n. m. Schule 学校 + Weg 路'],
