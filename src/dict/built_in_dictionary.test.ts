@@ -150,6 +150,12 @@ test.each([
   ['visually', 'ˈvɪʒuəli'],
   ['flitted', 'ˈflɪtɪd'],
   ['puttin’', 'ˈpʊtɪn'],
+  ['marry', 'ˈmæri'],
+  ['character', 'ˈkærɪktɚ'],
+  ['characters', 'ˈkærɪktɚz'],
+  ['vary', 'ˈvɛri'],
+  ['bearable', 'ˈbɛrəbəl'],
+  ['enclosed', 'ɪnˈkloʊzd'],
 ])('%s sounds like its meanings', async (word, phonetic) => {
   expect((await dictionary.lookup(word))!.phonetic).toBe(phonetic);
 });

@@ -86,11 +86,14 @@ function readingsOf(written, entries, forms, lang) {
   const entryOf = (base) => (entries.has(base) ? base : written.get(base)?.[0]);
   const readings = new Map([...written.keys()].map((word) => [word, new Set([entryOf(word)])]));
   const guesses = new Map();
+  const isAdjective = (base) => entries.get(base)?.startsWith('adj.') && !seldomMeant.has(`${lang} ${base}`);
   for (const [form, base, isGuess] of forms) {
     const entry = entryOf(base);
     if (!entry || isName(entry, lang) || /\s/.test(form)) continue;
-    // A noun or an adjective may also be a form of a verb: "marche". Else what is written says it all.
-    if (written.has(form) && (isGuess || !isVerb(entries.get(entry)) || !mayBeVerb(entries.get(form)))) continue;
+    // "Marche" may also be of "marcher", and "finale" of "final". Else what is written says it all.
+    const own = entries.get(form);
+    const isOfBoth = isVerb(entries.get(entry)) ? mayBeVerb(own) : mayBeAdjective(own) && isAdjective(base);
+    if (written.has(form) && (isGuess || !isOfBoth)) continue;
     const known = isGuess ? guesses : readings;
     known.set(form, (known.get(form) ?? new Set()).add(entry));
   }
@@ -110,6 +113,7 @@ const loosely = (sounds) =>
     .replace(/ɛ(?!\u0303)/g, 'e');
 
 const mayBeVerb = (translation) => /\b(n|adj)\./.test(translation) && !isVerb(translation);
+const mayBeAdjective = (translation) => /^n\. f\.(?!.*\badj\.)/.test(translation);
 const isVerb = (translation) => /(^|\s)v\./.test(translation);
 
 /** "n. m. / n. f. 囚犯" is one line, "n. 房子 / v. 住" are two. */
@@ -119,8 +123,8 @@ const inLines = (translation) => translation.replace(/(?<![a-z]\.) \/ /g, '\n');
 function lineOf(form, base, lines) {
   // "Sein" may be "sein" at the start of a sentence, "des Seins" is of the noun.
   const first = (/^\p{Lu}/u.test(base) && lines.find((line) => line.startsWith('n.'))) || lines[0];
-  // "Déjeuners", "verlegene", "verlegner".
-  const isDeclined = [base, base.replace(/en$/, 'n')].some(
+  // "Déjeuners", "fière", "verlegene", "verlegner".
+  const isDeclined = [base, base.replace(/er$/, 'èr'), base.replace(/en$/, 'n')].some(
     (stem) => form.startsWith(stem) && /^(s|(er|e?st)?(e[mnrs]?)?)$/.test(form.slice(stem.length)),
   );
   return (!isDeclined && lines.slice(1).find((line) => /^v\..*[^）]$/.test(line))) || first;

@@ -20,7 +20,7 @@ export const homographs = new Set(lines('homographs.txt'));
 
 /**
  * "de gemacht": where a spelling may also be of another entry, that one comes first.
- * "fr laquer": "laquais" is only the noun.
+ * "fr laquer", "es patrio": "laquais" and "patria" are only the nouns.
  */
 export const seldomMeant = new Set(lines('seldom_meant.txt'));
 

@@ -81,15 +81,16 @@ function* listedFrenchForms(entries) {
     yield [word, word, true];
     // The lists have some plurals only as forms of a verb: "codes", "harpes".
     if (/^(n|adj)\./.test(translation) && !/[sxz]$/.test(word)) yield [`${word}s`, word, !translation.startsWith('n.')];
-    // The list has participles under their verbs, but "privée" is of "privé" first.
-    if (translation.includes('adj.') && /[éi]$/.test(word))
-      for (const ending of ['e', 's', 'es']) yield [word + ending, word];
     // The list lacks new verbs, and those go as "parler".
     if (/(^|\s)v\./.test(translation) && word.endsWith('er') && !verbs[word])
       for (const ending of frenchEndings) yield [word.slice(0, -2) + ending, word, true];
   }
   // What comes first shows first: "analyses" are seldom of "analyser".
   for (const [form, noun] of Object.entries(nouns)) if (!hasOwnSingular(form)) yield* french(form, noun);
+  // The list has participles under their verbs, but "privée" is of "privé" first.
+  for (const [word, translation] of entries)
+    if (translation.includes('adj.') && /([éi]|[^aego]u)$/.test(word))
+      for (const ending of ['e', 's', 'es']) yield [word + ending, word];
   for (const [form, [adjective]] of Object.entries(adjectives)) {
     // The list has participles under their verbs.
     if (!isTold(form, adjective)) yield* french(form, adjective);
