@@ -22,7 +22,7 @@ export function firstMeaning(entry: DictEntry): string {
     const bare = part.replace(/^[\p{Script=Latin}-]+ /u, '').replace(/（.*?）+/g, '');
     return bare.replace(/^……/, '').split(/[；，]/, 1)[0]!;
   });
-  return meanings.join('') || gloss.split('；', 1)[0]!;
+  return meanings.join('+') || gloss.split('；', 1)[0]!;
 }
 
 /** Puts the first meaning in the place of each word. Names and others without an entry stay as they are. */

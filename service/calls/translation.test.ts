@@ -19,6 +19,7 @@ test.each([
   ['word', 'en', 'zh', 'Kellynch', 'Kellynch'],
   ['word', 'es', 'zh', 'que', '（引导从句）'],
   ['word', 'fr', 'zh', 'au', '在'],
+  ['word', 'de', 'zh', 'Frachtwagen', '货物+汽车'],
   ['sentence', 'en', 'zh', '“The girls,” says Anne, “hate Kellynch.”', '逐词：“女孩,” 说 安, “恨 Kellynch.”'],
   ['sentence', 'fr', 'zh', 'L’homme chante dans sa maison.', '逐词：男人 唱 在……里 他的 房子.'],
   ['sentence', 'en', 'zh', 'The', '逐词：The'],
