@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { serviceCode } from '../../src/data/api/service_code.ts';
+import type { Dictionary } from '../../src/dict/thread/dictionary.ts';
 import { dictionaryOf } from '../dictionaries.ts';
 import type { LocalService } from '../local_service.ts';
 import { failed } from '../replies.ts';
@@ -31,14 +32,14 @@ export function addTranslation(service: LocalService): void {
       if (text === pauseWord) pauseTranslation(service, userId, 3_600_000);
       const refusal = refusalWhilePaused(service, userId);
       if (refusal) return refusal;
-      const dictionary = target === 'en' ? undefined : await dictionaryOf(source);
+      const dictionary = await dictionaryOf(source, target);
       if (dictionary && granularity === 'word') {
         const entry = dictionary.lookup(text);
         const meaning = entry ? firstMeaning(entry) : text;
         const examples = entry?.examples.map(({ en, zh }) => ({ source: en, translation: zh }));
         return stream(meaning, { text: meaning, detail: { phonetic: entry?.phonetic, examples } });
       }
-      const translation = dictionary ? wordByWord(text, dictionary) : sampleOf(text, target);
+      const translation = translationOf(text, dictionary, target);
       return stream(translation, { text: translation });
     }),
   );
@@ -50,8 +51,8 @@ export function addTranslation(service: LocalService): void {
       if (typeof text !== 'string' || text === '') return failed(400, serviceCode.invalidRequest, '缺少文本');
       const refusal = refusalWhilePaused(service, userId);
       if (refusal) return refusal;
-      const dictionary = target === 'en' ? undefined : await dictionaryOf(source);
-      const translation = dictionary ? wordByWord(text, dictionary) : sampleOf(text, target);
+      const dictionary = await dictionaryOf(source, target);
+      const translation = translationOf(text, dictionary, target);
       const [gloss, note] =
         target === 'en'
           ? ['sample meaning', 'The local service analyses no grammar.']
@@ -66,7 +67,8 @@ export function addTranslation(service: LocalService): void {
   );
 }
 
-function sampleOf(text: string, target: unknown): string {
+function translationOf(text: string, dictionary: Dictionary | undefined, target: unknown): string {
+  if (dictionary) return wordByWord(text, dictionary);
   return target === 'en' ? `Sample translation: “${text}”` : `示例译文：“${text}”`;
 }
 

@@ -140,23 +140,23 @@ function entryOf(compound: string, parts: readonly Part[]) {
 
 /** The first way that leads to a part wins, then the longest last part: "Ork-angriff", "Berg-landschaft". */
 function divide(find: Find, text: string, lastOf: typeof nounAtEnd, ways: readonly Way[]): Part[] | undefined {
+  const lasts = Array.from(text, (_, i) => (i > 1 && i < text.length - 1 ? lastOf(find, text.slice(i)) : undefined));
   for (const way of ways) {
     let found: [first: Part, last: Part] | undefined;
-    for (let i = 2; i < text.length - 1; i++) {
-      const last = lastOf(find, text.slice(i));
+    for (const [i, last] of lasts.entries()) {
       // "Random" is no "Dom".
       const first = last && (i > 3 || last.text.length > 3) && firstPart(find, text.slice(0, i), way);
+      if (!first) continue;
       // But "Schlafzimmer-tür".
-      const hasWordBetween = found && last && last.word[0] !== '-' && found[1].text.length > last.text.length + 3;
-      if (first && (!found || hasWordBetween)) found = [first, last];
+      const hasWordBetween = found && last.word[0] !== '-' && found[1].text.length > last.text.length + 3;
+      if (!found || hasWordBetween) found = [first, last];
     }
     if (found) return found;
   }
   // Only nouns take in others: "Hotel-marmor-treppe".
   if (!ways.some(([kind]) => kind === 'noun')) return undefined;
-  for (let i = 4; i < text.length - 1; i++) {
-    const last = lastOf(find, text.slice(i));
-    const others = last && divide(find, text.slice(0, i), middlePart, ways);
+  for (const [i, last] of lasts.entries()) {
+    const others = last && i > 3 && divide(find, text.slice(0, i), middlePart, ways);
     if (others) return [...others, last];
   }
   return undefined;
