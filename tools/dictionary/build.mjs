@@ -36,6 +36,6 @@ const manifest = ['es', 'fr', 'de'].map((lang) => {
   const file = gzipSync(dictionaryFile({ lang, ...packLicenses[lang] }, entries), { level: 9 });
   writeFileSync(new URL(`${lang}.sqlite.gz`, packs), file);
   console.log(`${lang}: ${entries.length} rows, ${(file.length / 1e6).toFixed(1)} MB packed`);
-  return { lang, version: '7', entries: headwordsOf(entries), size: file.length, sha256: sha256(file) };
+  return { lang, version: '8', entries: headwordsOf(entries), size: file.length, sha256: sha256(file) };
 });
 writeFileSync(new URL('packs.json', packs), `${JSON.stringify(manifest, null, 2)}\n`);

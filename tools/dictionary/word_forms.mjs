@@ -186,6 +186,9 @@ const oldSpelling = (word) => word.replace(/(?<!au|ei|[^aeiouäöü])ss(?![aeiou
 
 export function* germanForms(entries) {
   for (const [form, base, isGuess] of listedGermanForms(entries)) {
+    // "Marke" is no form of "-mark", but "-loser" is one of "-los".
+    const isNounSuffix = base.startsWith('-') && entries.get(base).startsWith('n.');
+    if (isNounSuffix && form !== base && entries.has(form[1].toUpperCase() + form.slice(2))) continue;
     // As books before 1996 write them too: "mußte", "Schloß".
     for (const spelling of new Set([form, oldSpelling(form)])) yield [spelling, base, isGuess];
     // The lists have only that spelling, and the Swiss write no "ß" at all.
