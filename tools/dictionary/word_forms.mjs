@@ -132,6 +132,8 @@ function highest(stem) {
   return /[tsßz]$/.test(stem) ? ['est'] : ['st'];
 }
 
+const capitalised = (word) => word[0].toUpperCase() + word.slice(1);
+
 /** "Bäum", "ält". */
 const mutated = (word) => word.replace(/([aou])(?=u?[^aeiouäöü]+$)/, '$1\u0308').normalize();
 
@@ -164,7 +166,7 @@ function compoundForms(noun, nouns) {
   if (nouns[noun]) return [];
   for (let at = 2; at < noun.length - 2; at++) {
     // It has more forms of "Schloß" than of "Schloss".
-    const last = oldSpelling(noun[at].toUpperCase() + noun.slice(at + 1));
+    const last = oldSpelling(capitalised(noun.slice(at)));
     const asWritten = (form) => (last[0] === noun[at] ? form : form.toLowerCase());
     if (nouns[last]) return [...formsIn(nouns[last], last)].map((form) => noun.slice(0, at) + asWritten(form));
   }
@@ -188,7 +190,7 @@ export function* germanForms(entries) {
   for (const [form, base, isGuess] of listedGermanForms(entries)) {
     // "Marke" is no form of "-mark", but "-loser" is one of "-los".
     const isNounSuffix = base.startsWith('-') && entries.get(base).startsWith('n.');
-    if (isNounSuffix && form !== base && entries.has(form[1].toUpperCase() + form.slice(2))) continue;
+    if (isNounSuffix && form !== base && entries.has(capitalised(form.slice(1)))) continue;
     // As books before 1996 write them too: "mußte", "Schloß".
     for (const spelling of new Set([form, oldSpelling(form)])) yield [spelling, base, isGuess];
     // The lists have only that spelling, and the Swiss write no "ß" at all.
@@ -208,7 +210,7 @@ function* verbForms(verb, entries) {
   const own = tables.PRÄ?.S?.[1];
   const short = typeof own === 'string' && own.replace(/e$/, '');
   // "Haus" would get a line for "hausen".
-  if (short && !entries.has(short[0].toUpperCase() + short.slice(1))) yield [short, verb, true];
+  if (short && !entries.has(capitalised(short))) yield [short, verb, true];
   // "Strengt sich an", "strengte sich an": no "strengen" stands alone.
   const parted = [tables.PRÄ?.S?.[3], ...Object.values(tables.PRT ?? {}).flatMap(Object.values)].filter(Array.isArray);
   for (const [stem, particle] of parted)

@@ -89,8 +89,11 @@ export function explainCompound(word: string, lookUp: (text: string) => Meaning 
   const find = partsIn(lookUp);
   // "Des Herumspringens".
   const spelled = word.replace(/(?<=e[lr]?n)s$/, '');
-  const made = madeOfOne(find, word);
-  if (made) return made;
+  const verb = spelled === word ? undefined : find(spelled.toLowerCase(), 'verb');
+  // "Des Rauchens": the pack has "rauchen".
+  if (verb && verb.word === verb.text) return entryOf(spelled, [verb]);
+  const woman = womanOf(find, word);
+  if (woman) return woman;
   const asked = compounds.filter(({ look }) => look.test(spelled));
   // "Objekt-spezifisch" before "Objekt-spezi-fisch".
   for (const divide of [inTwo, inMore])
@@ -101,16 +104,12 @@ export function explainCompound(word: string, lookUp: (text: string) => Meaning 
   return undefined;
 }
 
-/** "Des Rauchens" and "Vorgängerinnen": the pack has "rauchen" and "Vorgänger". */
-function madeOfOne(find: Find, word: string) {
-  const [infinitive = ''] = /^.+e[lr]?n(?=s$)/.exec(word) ?? [];
-  const verb = find(infinitive.toLowerCase(), 'verb');
-  if (verb && verb.word === verb.text) return entryOf(infinitive, [verb]);
-  const [woman = ''] = /^.+(?:a[nt]t|ent|eu[rt]|er|ist|[ist]or)in(?=(?:nen)?$)/.exec(word) ?? [];
-  const man = find(woman.slice(0, -2).toLowerCase(), 'noun');
-  return man?.kind === 'n. m.'
-    ? { word: capitalised(woman), translation: `n. f. ${man.word} ${man.senses}` }
-    : undefined;
+/** "Vorgängerinnen": the pack has "Vorgänger". */
+function womanOf(find: Find, word: string) {
+  const [woman] = /^.+(?:a[nt]t|ent|eu[rt]|er|ist|[ist]or)in(?=(?:nen)?$)/.exec(word) ?? [];
+  const man = woman && find(woman.slice(0, -2).toLowerCase(), 'noun');
+  if (!man || man.kind !== 'n. m.') return undefined;
+  return { word: capitalised(woman), translation: `n. f. ${man.word} ${man.senses}` };
 }
 
 function entryOf(compound: string, parts: readonly Part[]) {
